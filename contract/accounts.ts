@@ -1,0 +1,24 @@
+/** Account data that the host reads from disk for the pages. */
+
+export interface AppFeatureOverrides {
+  /** This computer's own choice; null leaves it to the build. */
+  requireAccount: boolean | null;
+  /** The backend's store holds an active account. */
+  accountOnDisk: boolean;
+}
+
+export interface AccountIconRequest {
+  companyName: string;
+  email: string;
+}
+export interface AccountQrRequest extends AccountIconRequest {
+  deviceId: string;
+}
+
+export interface Refused {
+  ok: false;
+  error: string;
+}
+export type AccountQrReply = { ok: true; b64: string } | Refused;
+export type AccountIconReply = { ok: true; b64: string; mime: string } | Refused;
+export type DeletedReply = { ok: true } | Refused;

@@ -1,0 +1,311 @@
+/**
+ * Every message between the host and its pages, in one table.
+ *
+ * Pages see `desktopBridge`, whose members are listed here with the channel behind each. Both ends
+ * are derived from this table: the page's object (`DesktopBridge`), the handlers that the host must
+ * supply (`RequestHandlers`, `MessageHandlers`) and the payloads that it may push (`PushPayloads`).
+ */
+import type {
+  AccountIconReply,
+  AccountIconRequest,
+  AccountQrReply,
+  AccountQrRequest,
+  AppFeatureOverrides,
+  DeletedReply,
+} from './accounts.ts';
+import type {
+  AuthResultPayload,
+  AuthStartedEvent,
+  BackendRecord,
+  BackendResetEvent,
+  BackendStopNotice,
+  EndpointRequest,
+  EndpointResponse,
+  NotificationCreatedEvent,
+  QkdProgressEvent,
+  QkdPromptResponse,
+  QkdStatusEvent,
+  RdpPolicyEvent,
+  RdpSessionEvent,
+  SecurityAlert,
+  Stamped,
+  TotpQrEvent,
+  UpdateDownloadEvent,
+  UsersUpdateEvent,
+  VpnLiveLogsEvent,
+  VpnStatusEvent,
+  VpnTrafficEvent,
+  WidgetEntriesChangedEvent,
+} from './backend.ts';
+import type {
+  AppearanceMode,
+  AppearanceState,
+  ConnectionStateEvent,
+  DebugLogEntry,
+  ExternalLinks,
+  MainWindowLayout,
+  NavigateToPageEvent,
+  PickFileOptions,
+  SaveTextFileOptions,
+  TextFileReadReply,
+  TextFileSaveReply,
+  ToolWindowState,
+  TrayAction,
+  TrayModel,
+  WidgetDataClearedEvent,
+} from './desktop.ts';
+import type {
+  FileCryptoStartOptions,
+  HashFileOptions,
+  HashFileReply,
+  HashProgressEvent,
+  ImagesToPdfOptions,
+  ImagesToPdfReply,
+  LinkTrail,
+  PickFilesOptions,
+  PickFolderOptions,
+  SecurityReminderRequest,
+  SecurityReminderState,
+  ToolReport,
+  ZivraAccessState,
+  ZivraChatReply,
+  ZivraChatRequest,
+} from './tools.ts';
+
+type Shape = (...args: never[]) => unknown;
+
+/** A page asks, the host answers: the member returns a promise of the answer. */
+interface Request<C extends string, F extends Shape> {
+  readonly kind: 'request';
+  readonly channel: C;
+  readonly shape?: F;
+}
+/** A page tells the host something; nothing comes back. */
+interface Message<C extends string, F extends Shape> {
+  readonly kind: 'message';
+  readonly channel: C;
+  readonly shape?: F;
+}
+/** A page listens to what the host pushes; the member returns the function that ends it. */
+interface Listener<C extends string, P> {
+  readonly kind: 'listener';
+  readonly channel: C;
+  readonly payload?: P;
+}
+
+// `of` and `payload` carry a type and no value, so that a row names its channel once.
+const of = <F extends Shape>(): F | undefined => undefined;
+const payload = <P>(): P | undefined => undefined;
+const request = <C extends string, F extends Shape>(channel: C, _shape: F | undefined): Request<C, F> => ({
+  kind: 'request',
+  channel,
+});
+const message = <C extends string, F extends Shape>(channel: C, _shape: F | undefined): Message<C, F> => ({
+  kind: 'message',
+  channel,
+});
+const listener = <C extends string, P>(channel: C, _payload: P | undefined): Listener<C, P> => ({
+  kind: 'listener',
+  channel,
+});
+
+/** The members of `desktopBridge` that have a channel of their own. */
+export const bridgeMembers = {
+  // The backend
+  requestEndpoint: request('request-endpoint', of<(request?: EndpointRequest) => EndpointResponse>()),
+  invokePython: request('invoke-python', of<(payload?: BackendRecord) => BackendRecord>()),
+  receive: listener('from-python', payload<unknown>()),
+  startAdAuth: message('trigger-ad-auth', of<() => void>()),
+  getSecret: request('get-secret', of<() => string>()),
+  getPort: request('get-port', of<() => number>()),
+
+  // The application and its main window
+  restartApp: message('trigger-restart', of<() => void>()),
+  getAppVersion: request('get-app-version', of<() => string>()),
+  getAppFeatures: request('get-app-features', of<() => AppFeatureOverrides>()),
+  debugLog: message('renderer-debug-log', of<(entry: DebugLogEntry) => void>()),
+  closeMainWindow: message('close-main-window', of<() => void>()),
+  getMainWindowLayout: request('get-main-window-layout', of<() => MainWindowLayout>()),
+  setMainWindowExpanded: request('set-main-window-expanded', of<(expanded: boolean) => MainWindowLayout>()),
+  onMainWindowLayoutChanged: listener('main-window-layout-changed', payload<MainWindowLayout>()),
+  getAppearance: request('get-appearance', of<() => AppearanceState>()),
+  setAppearance: request('set-appearance', of<(mode: AppearanceMode) => AppearanceState>()),
+
+  // Files, folders and the browser
+  getDownloadsPath: request('get-downloads-path', of<() => string>()),
+  showItemInFolder: request('show-item-in-folder', of<(path?: string) => boolean>()),
+  pickDirectory: request('pick-directory', of<(start?: string) => string>()),
+  pickFile: request('pick-file', of<(options?: PickFileOptions) => string>()),
+  readTextFile: request('read-text-file', of<(path?: string) => TextFileReadReply>()),
+  saveTextFile: request('save-text-file', of<(options?: SaveTextFileOptions) => TextFileSaveReply>()),
+  openExternal: message('open-external', of<() => void>()),
+  openUrlExternal: request('open-url-external', of<(url: string) => boolean>()),
+  openUrlWindow: request('open-url-window', of<(url: string, kind?: string) => boolean>()),
+
+  // Accounts
+  getTotpQrImage: request('get-totp-qr-image', of<(account: AccountQrRequest) => AccountQrReply>()),
+  deleteTotpQrImage: request('delete-totp-qr-image', of<(account: AccountQrRequest) => DeletedReply>()),
+  getAccountIcon: request('get-account-icon-image', of<(account: AccountIconRequest) => AccountIconReply>()),
+
+  // Tool windows
+  openWidget: request('open-widget', of<(toolId: string) => boolean>()),
+  removeWidget: request('remove-widget', of<(toolId: string) => boolean>()),
+  clearWidgetData: request('clear-widget-data', of<(toolId: string) => boolean>()),
+  getWidgetState: request('get-widget-state', of<() => ToolWindowState>()),
+  restoreWidgetWindows: request('restore-widget-windows', of<() => ToolWindowState>()),
+  minimizeWidget: request('minimize-widget', of<() => boolean>()),
+  setWidgetAlwaysVisible: request('set-widget-always-visible', of<(visible: unknown) => ToolWindowState>()),
+  setWidgetHostPage: request('set-widget-host-page', of<(page: string) => ToolWindowState>()),
+
+  // Security tools
+  followLink: request('link-follow', of<(link: string) => LinkTrail>()),
+  lookUpLinkHost: request('link-look-up', of<(host: string) => 'found' | 'missing' | 'unknown'>()),
+  toolsPickFiles: request('tools-pick-files', of<(options?: PickFilesOptions) => string[]>()),
+  toolsPickFolder: request('tools-pick-folder', of<(options?: PickFolderOptions) => string>()),
+  toolsOpenFile: request('tools-open-file', of<(path: string) => string>()),
+  toolsShowInFolder: request('tools-show-in-folder', of<(path: string) => boolean>()),
+  fileCryptoInspect: request('tools-file-crypto-inspect', of<(path: string) => ToolReport>()),
+  fileCryptoStart: request('tools-file-crypto-start', of<(options: FileCryptoStartOptions) => ToolReport>()),
+  fileCryptoProgress: request('tools-file-crypto-progress', of<(jobId: string) => ToolReport>()),
+  fileCryptoCancel: request('tools-file-crypto-cancel', of<(jobId: string) => ToolReport>()),
+  imagesToPdf: request('tools-images-to-pdf', of<(options: ImagesToPdfOptions) => ImagesToPdfReply>()),
+  discardToolTemp: request('tools-discard-temp', of<(path: string) => boolean>()),
+  hashFile: request('tools-hash-file', of<(options: HashFileOptions) => HashFileReply>()),
+  cancelHash: request('tools-hash-cancel', of<(jobId: string) => boolean>()),
+  onHashProgress: listener('tools-hash-progress', payload<HashProgressEvent>()),
+  inspectTls: request('tools-inspect-tls', of<(target: string) => ToolReport>()),
+  runNetworkTest: request('tools-network-test', of<(options: { test: string }) => ToolReport>()),
+  openSystemSettings: request('open-system-settings', of<(target: string) => boolean>()),
+  getSystemSettingsTargets: request('get-system-settings-targets', of<() => string[]>()),
+  setSecurityReminders: request(
+    'set-security-reminders',
+    of<(reminders: SecurityReminderRequest) => SecurityReminderState>(),
+  ),
+
+  // The assistant
+  getZivraAccess: request('get-zivra-access', of<() => ZivraAccessState>()),
+  zivraChat: request('zivra-chat', of<(chat: ZivraChatRequest) => ZivraChatReply>()),
+  zivraRunCapability: request(
+    'zivra-run-capability',
+    of<(run: { capability: string; args?: Record<string, unknown> }) => ToolReport>(),
+  ),
+  onZivraAccessChanged: listener('zivra-access-changed', payload<ZivraAccessState & Stamped>()),
+
+  // Remote sessions and transfers
+  onQkdProgress: listener('qkd-progress', payload<QkdProgressEvent>()),
+  openRdpSession: request('open-rdp-session', of<(sessionId: string) => ToolReport>()),
+  closeRdpSession: request('close-rdp-session', of<(sessionId: string) => ToolReport>()),
+  rdpGetPendingConsent: request('rdp-get-pending-consent', of<() => RdpSessionEvent | null>()),
+  termSubscribe: request(
+    'term-subscribe',
+    of<(options: { sessionId: string }) => { ok: boolean; delivered: number }>(),
+  ),
+} as const;
+
+/** The members of `desktopBridge.oscreenCapture`, the hidden capture window's own group. */
+export const captureMembers = {
+  ready: request('oscreen-capture-ready', of<(sessionId: string) => boolean>()),
+  getSource: request('oscreen-capture-source', of<(sessionId: string) => string | { reason: string } | null>()),
+  send: message(
+    'oscreen-capture-message',
+    of<(sessionId: string, header: Record<string, unknown>, bytes: Uint8Array | null) => void>(),
+  ),
+} as const;
+
+/** One-way messages that pages send through `desktopBridge.send`. */
+interface SentMessages {
+  'to-python': (payload?: BackendRecord) => void;
+  'tray-model': (model: TrayModel | null) => void;
+  'show-main-page': (page: string) => void;
+  'close-main-window': () => void;
+  'report-connection-state': (tone: string) => void;
+  'request-connection-state': () => void;
+  'report-active-account': (account: { email: string; company: string }) => void;
+  'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+}
+
+/** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
+interface OtherPushes {
+  'vpn-status': VpnStatusEvent;
+  'vpn-traffic': VpnTrafficEvent;
+  'vpn-live-logs': VpnLiveLogsEvent;
+  'notification-created': NotificationCreatedEvent;
+  'security-alert': SecurityAlert;
+  'rdp-session': RdpSessionEvent;
+  'rdp-policy-changed': RdpPolicyEvent;
+  'widget-entries-changed': WidgetEntriesChangedEvent;
+  'refresh-app-variables': Stamped;
+  'totp-qr': TotpQrEvent;
+  users_update: UsersUpdateEvent;
+  'qkd-status': QkdStatusEvent;
+  'update-download-event': UpdateDownloadEvent;
+  'ad-auth-result': AuthResultPayload;
+  'auth-started': AuthStartedEvent;
+  'backend-crashed': BackendStopNotice;
+  'python-bridge-reset': BackendResetEvent;
+  'system-resumed': Stamped;
+  'widget-data-clear': WidgetDataClearedEvent;
+  'connection-state-changed': ConnectionStateEvent;
+  'tray-action': TrayAction;
+  'inspect-link': { link: string };
+  'open-encrypted-file': { path: string };
+  'navigate-to-page': NavigateToPageEvent;
+  'rdp-frame': Record<string, unknown>;
+  'term-frame': Record<string, unknown>;
+  'oscreen-capture-control': Record<string, unknown> & { sessionId: string };
+}
+
+// ---- What follows is derived from the table. ----
+
+type Members = typeof bridgeMembers & {
+  [M in keyof typeof captureMembers as `capture.${M}`]: (typeof captureMembers)[M];
+};
+type Row = Members[keyof Members];
+type RowsOf<Kind extends Row['kind']> = Extract<Row, { kind: Kind }>;
+type ShapeOf<R> = R extends { readonly shape?: infer F } ? Extract<F, Shape> : never;
+
+/** request channel -> what it takes and answers */
+export type RequestShapes = { [R in RowsOf<'request'> as R['channel']]: ShapeOf<R> };
+/** one-way channel -> what it takes */
+export type MessageShapes = { [R in RowsOf<'message'> as R['channel']]: ShapeOf<R> } & SentMessages;
+/** pushed channel -> its payload */
+export type PushPayloads = {
+  [R in RowsOf<'listener'> as R['channel']]: R extends { readonly payload?: infer P } ? P : never;
+} & OtherPushes;
+
+export type RequestChannel = keyof RequestShapes;
+export type MessageChannel = keyof MessageShapes;
+export type PushChannel = keyof PushPayloads;
+
+/** The host's side: what `From` (the sending window) asks, a handler answers. */
+export type RequestHandlers<From> = {
+  [C in RequestChannel]: (
+    from: From,
+    ...args: Parameters<RequestShapes[C]>
+  ) => ReturnType<RequestShapes[C]> | Promise<ReturnType<RequestShapes[C]>>;
+};
+export type MessageHandlers<From> = {
+  [C in MessageChannel]: (from: From, ...args: Parameters<MessageShapes[C]>) => void;
+};
+
+type MemberFunction<R> = R extends { kind: 'request' }
+  ? (...args: Parameters<ShapeOf<R>>) => Promise<ReturnType<ShapeOf<R>>>
+  : R extends { kind: 'message' }
+    ? (...args: Parameters<ShapeOf<R>>) => void
+    : R extends { kind: 'listener'; readonly payload?: infer P }
+      ? (callback: (payload: P) => void) => () => void
+      : never;
+
+/** The page's side: the object that every app page finds as `window.desktopBridge`. */
+export type DesktopBridge = { [M in keyof typeof bridgeMembers]: MemberFunction<(typeof bridgeMembers)[M]> } & {
+  /** The path of a file that was chosen or dropped; empty for anything that lies on no disk. */
+  getPathForFile(file: unknown): string;
+  isIpcAvailable(): boolean;
+  /** Addresses that this installation opens in the browser. */
+  readonly externalLinks: ExternalLinks;
+  send<C extends MessageChannel>(channel: C, ...data: Parameters<MessageShapes[C]>): void;
+  on<C extends PushChannel>(channel: C, callback: (payload: PushPayloads[C]) => void): () => void;
+  oscreenCapture: { [M in keyof typeof captureMembers]: MemberFunction<(typeof captureMembers)[M]> } & {
+    onControl(sessionId: string, callback: (message: PushPayloads['oscreen-capture-control']) => void): () => void;
+  };
+};

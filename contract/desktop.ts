@@ -1,0 +1,87 @@
+/** Records about windows, the tray, files and the look of the client. */
+import type { Stamped } from './backend.ts';
+
+export const APPEARANCES = ['system', 'dark', 'light'] as const;
+export type AppearanceMode = (typeof APPEARANCES)[number];
+export interface AppearanceState {
+  appearance: AppearanceMode;
+  /** What the mode comes to under the desktop's theme. */
+  resolved: 'dark' | 'light';
+}
+
+export interface MainWindowLayout {
+  expanded: boolean;
+}
+export interface NavigateToPageEvent {
+  page: string;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+export interface PickFileOptions {
+  filters?: FileFilter[];
+  defaultPath?: string;
+}
+export interface SaveTextFileOptions {
+  defaultName?: string;
+  filters?: FileFilter[];
+  content?: string;
+}
+export type TextFileReadReply = { content: string } | { error: string };
+export type TextFileSaveReply = { canceled: true } | { path: string } | { error: string };
+
+export interface DebugLogEntry {
+  scope: string;
+  level: 'log' | 'warn' | 'error';
+  message: string;
+  details?: unknown;
+}
+
+/** The VPN state that the desktop shows. */
+export type VpnShellState = 'disconnected' | 'connecting' | 'connected' | 'error';
+export type ConnectionTone = Exclude<VpnShellState, 'error'>;
+export interface ConnectionStateEvent extends Stamped {
+  state: ConnectionTone;
+}
+
+/** The tray menu's content, in the user's words. */
+export interface TrayModel {
+  connection: {
+    tone: VpnShellState;
+    line: string;
+    action: { kind: 'connect' | 'disconnect' | 'account'; label: string; enabled?: boolean } | null;
+  };
+  tools: { id: string; name: string }[];
+  security: { tone: 'good' | 'fair' | 'atRisk' | 'none'; line: string; runLabel: string; running: boolean } | null;
+  labels: { tools: string; open: string; quit: string };
+}
+
+/** A click in the tray menu, for the main window's page to carry out. */
+export type TrayAction =
+  | { type: 'toggle-connection' | 'open-accounts' | 'run-security' | 'show-security' }
+  | { type: 'open-tool'; id: string };
+
+/** The host's answer about pinned tools and their windows. */
+export interface ToolWindowState {
+  ok: true;
+  activeWidgetIds: string[];
+  active: string[];
+  alwaysVisible: boolean;
+  open: string[];
+}
+export interface WidgetDataClearedEvent extends Stamped {
+  widgetId: string;
+}
+
+/** Pages on the web that the client leads to; an installation sets their addresses. */
+export const EXTERNAL_LINK_KEYS = [
+  'PASSWORD_VAULT_EXTENSION',
+  'PRIVACY_POLICY',
+  'TERMS_AND_CONDITIONS',
+  'HALVERCREST_SITE',
+  'AGE_ENCRYPTION',
+] as const;
+export type ExternalLink = (typeof EXTERNAL_LINK_KEYS)[number];
+export type ExternalLinks = Partial<Record<ExternalLink, string>>;

@@ -1,0 +1,80 @@
+/** Records of the security tools, the reminders and the assistant. */
+import type { FileFilter } from './desktop.ts';
+
+/** An answer whose further fields belong to the tool that asked. */
+export type ToolReport = Record<string, unknown>;
+
+export interface LinkTrail {
+  hops: string[];
+  incomplete: boolean;
+}
+
+export interface PickFolderOptions {
+  title?: string;
+  defaultPath?: string;
+}
+export interface PickFilesOptions extends PickFolderOptions {
+  multiple?: boolean;
+  filters?: FileFilter[];
+}
+
+export interface FileCryptoStartOptions {
+  mode: string;
+  path: string;
+  passphrase: string;
+  outputFolder?: string;
+}
+
+export interface ImagesToPdfOptions {
+  images: string[];
+  name: string;
+}
+export type ImagesToPdfReply = { ok: true; path: string } | { ok: false; error: string };
+
+export interface HashFileOptions {
+  jobId: string;
+  path: string;
+}
+export type HashFileReply =
+  | { ok: true; size: number; fingerprints: { name: string; weak: boolean; hex: string }[] }
+  | { ok: false; error: 'unreadable' | 'cancelled' };
+export interface HashProgressEvent {
+  jobId: string;
+  /** From 0 to 1. */
+  progress: number;
+}
+
+export type ReminderFrequency = 'daily' | 'weekly' | 'monthly';
+export interface SecurityReminderRequest {
+  on: boolean;
+  frequency: ReminderFrequency;
+  lastCheck: string | null;
+  title: string;
+  body: string;
+}
+export interface SecurityReminderState {
+  on: boolean;
+  frequency: ReminderFrequency;
+  next: string | null;
+  supported: boolean;
+}
+
+export type ZivraStatus = 'checking' | 'granted' | 'denied' | 'not_set_up' | 'unanswered';
+/** What a page may know of the assistant's availability; never its token. */
+export interface ZivraAccessState {
+  accountKey: string;
+  accountKnown: boolean;
+  enabled: boolean;
+  status: ZivraStatus;
+  blocked: { code: string; resetsAt: string } | null;
+  connections: { id: string; models: { id: string }[]; [field: string]: unknown }[];
+  defaultConnectionId: string;
+  defaultModelId: string;
+  zivraVersion: string;
+}
+export interface ZivraChatRequest {
+  messages: unknown[];
+  connectionId: string;
+  modelId: string;
+}
+export type ZivraChatReply = { ok: true; events: unknown[] } | { ok: false; code: string };

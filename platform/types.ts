@@ -1,0 +1,227 @@
+/**
+ * The desktop as the rest of the client knows it: windows, a tray, notices, displays, dialogs.
+ * How each is reached lies in the files beside this one and shows nowhere else.
+ */
+import type { ExternalLinks, FileFilter, PushChannel, PushPayloads } from '../contract/index.ts';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+export interface Size {
+  width: number;
+  height: number;
+}
+export interface Rect extends Point, Size {}
+
+export type Unsubscribe = () => void;
+/** Listens to one event; the function that it returns ends that. */
+export type Subscribe<P = void> = (listener: (payload: P) => void) => Unsubscribe;
+
+export interface Platform {
+  readonly displays: Displays;
+  readonly theme: Theme;
+  readonly notices: Notices;
+  readonly dialogs: Dialogs;
+  readonly shell: DesktopShell;
+  readonly power: { onResume: Subscribe; onUnlock: Subscribe };
+
+  /** Makes a hidden window; it loads `url` at once. */
+  createWindow(options: WindowOptions): DesktopWindow;
+  /** A panel that can show it may come later, or never: the icon then waits unseen. */
+  createTray(options: TrayOptions): Tray;
+  /** Closes every window without asking, and all that the platform started. */
+  close(): Promise<void>;
+  /** The browser ended by itself, and with it every window. */
+  readonly onLost: Subscribe<string>;
+}
+
+export interface PlatformOptions {
+  /** The application's name: window class, tray title and sender of notices. */
+  name: string;
+  icon: string;
+  /** Where the pages' web storage lives. */
+  profileDir: string;
+  /** The browser's program; without it, the first known one on PATH. */
+  browser?: string;
+  /** What answers the pages that have the bridge. */
+  bridge: BridgeHost;
+}
+
+/** The host's end of `desktopBridge`. Arguments come from pages: check them before use. */
+export interface BridgeHost {
+  request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
+  message(from: DesktopWindow, channel: string, args: unknown[]): void;
+  /** What the pages find on the bridge without asking. */
+  externalLinks: ExternalLinks;
+}
+
+// ---- Windows ----
+
+export interface WindowOptions {
+  url: string;
+  /** Without a position the desktop places the window. */
+  bounds: Size & Partial<Point>;
+  title?: string;
+  /** Default: a resizable window. A fixed one changes its size only through `setBounds`. */
+  fixedSize?: boolean;
+  minSize?: Size;
+  frameless?: boolean;
+  transparent?: boolean;
+  backgroundColor?: string;
+  /** Default: the window shows itself when its first paint is ready. */
+  show?: 'when-painted' | 'when-painted-without-focus' | 'never';
+  alwaysOnTop?: boolean;
+  onAllWorkspaces?: boolean;
+  skipTaskbar?: boolean;
+  /** Kept above this window. */
+  parent?: DesktopWindow;
+  /** Installs `desktopBridge` before the page's first script. */
+  bridge?: boolean;
+  /** Whether the window may close when the user or the desktop asks. Default: yes. */
+  allowClose?: () => boolean;
+  /** Whether the main frame may go to another document; redirects are asked about too. Default: yes. */
+  allowNavigation?: (url: string) => boolean;
+  /** The page asked for a new window. It never gets one; this may open the address elsewhere. */
+  onNewWindow?: (url: string) => void;
+}
+
+export interface DesktopWindow {
+  readonly id: number;
+  readonly destroyed: boolean;
+  readonly visible: boolean;
+  readonly minimized: boolean;
+  /** From the start of a load of the main frame to its end. */
+  readonly loading: boolean;
+  readonly url: string;
+  readonly bounds: Rect;
+  /** Where the window stands when it is not minimised. */
+  readonly normalBounds: Rect;
+
+  show(): void;
+  showWithoutFocus(): void;
+  hide(): void;
+  minimize(): void;
+  restore(): void;
+  focus(): void;
+  /** Resolves with the place that the desktop gave the window. */
+  setBounds(bounds: Rect): Promise<Rect>;
+  setBackgroundColor(color: string): void;
+  /** Asks the window to close, as its close button does. */
+  close(): void;
+  /** Closes it without asking. */
+  destroy(): void;
+
+  load(url: string): void;
+  reload(options?: { bypassCache?: boolean }): void;
+  /** The value of an expression in the page; rejects when the page cannot answer. */
+  run(expression: string): Promise<unknown>;
+  /** Sends to the page's bridge; a page that does not listen misses it. */
+  send<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
+
+  on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): Unsubscribe;
+}
+
+export interface WindowEvents {
+  'ready-to-show': undefined;
+  shown: undefined;
+  hidden: undefined;
+  minimized: undefined;
+  restored: undefined;
+  /** Every step of a move or a resize, whoever caused it. */
+  moved: Rect;
+  resized: Rect;
+  closed: undefined;
+
+  'load-started': undefined;
+  'load-finished': undefined;
+  'load-failed': { code: number; description: string; url: string; mainFrame: boolean };
+  /** Another document, or another place in the same one. */
+  navigated: { url: string; mainFrame: boolean; sameDocument: boolean };
+  console: { level: 'debug' | 'info' | 'warning' | 'error'; text: string; source: string; line: number };
+  'page-gone': { reason: string };
+}
+
+// ---- The rest of the desktop ----
+
+export interface Display {
+  id: string;
+  bounds: Rect;
+  /** Without the desktop's panels. */
+  workArea: Rect;
+  scaleFactor: number;
+}
+export interface Displays {
+  all(): Display[];
+  primary(): Display;
+  /** The display that shows most of the rectangle, or the nearest one. */
+  matching(rect: Rect): Display;
+}
+
+export interface Theme {
+  /** What the pages are told; "system" follows the desktop. */
+  source: 'system' | 'dark' | 'light';
+  /** What that comes to now. */
+  readonly dark: boolean;
+  readonly onChange: Subscribe;
+}
+
+export interface Notice {
+  title: string;
+  body: string;
+  icon?: string;
+  onClick?: () => void;
+}
+export interface Notices {
+  readonly supported: boolean;
+  show(notice: Notice): void;
+}
+
+export interface OpenDialog {
+  /** The dialog belongs to this window. */
+  window?: DesktopWindow | null;
+  title?: string;
+  /** A file or a folder to start at. */
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+/** Each answers the chosen paths; none when the user cancelled. */
+export interface Dialogs {
+  openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
+  openFolder(options: OpenDialog): Promise<string | null>;
+  saveFile(options: OpenDialog): Promise<string | null>;
+}
+
+export interface DesktopShell {
+  /** Opens an address in the default browser. */
+  openExternal(url: string): Promise<void>;
+  /** Opens a file with its default program; answers an error text, empty when it opened. */
+  openPath(path: string): Promise<string>;
+  showInFolder(path: string): void;
+  folder(name: 'home' | 'downloads' | 'documents'): string;
+}
+
+export type MenuEntry =
+  | { type: 'separator' }
+  | {
+      type?: 'item';
+      label: string;
+      /** A PNG file; its `@2x` companion is used on dense displays. */
+      icon?: string | undefined;
+      enabled?: boolean;
+      click?: () => void;
+      submenu?: MenuEntry[];
+    };
+export interface TrayOptions {
+  icon: string;
+  tooltip: string;
+  menu: MenuEntry[];
+  onClick: () => void;
+}
+export interface Tray {
+  /** False while no panel shows the icon. */
+  readonly shown: boolean;
+  setIcon(path: string): void;
+  setTooltip(text: string): void;
+  setMenu(menu: MenuEntry[]): void;
+}

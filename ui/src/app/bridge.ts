@@ -1,0 +1,13 @@
+import type { DesktopBridge } from '../../../contract/index.ts';
+
+declare global {
+  /** Absent in an ordinary browser, and in the windows that show outside pages. */
+  var desktopBridge: Partial<DesktopBridge> | undefined;
+}
+
+/** A member of the page bridge, ready to call; without it, an error with the caller's own words. */
+export function bridgeFunction<M extends keyof DesktopBridge>(member: M, unavailable: string): DesktopBridge[M] {
+  const found = globalThis.desktopBridge?.[member];
+  if (typeof found !== 'function') throw new Error(unavailable);
+  return found as DesktopBridge[M];
+}

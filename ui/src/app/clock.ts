@@ -1,0 +1,17 @@
+/** Time for the modules whose rules depend on it; their tests turn the hands themselves. */
+export interface Clock {
+  now(): number;
+  /** Calls back once; the function that it returns calls it off. */
+  after(milliseconds: number, callback: () => void): () => void;
+}
+
+export const systemClock: Clock = {
+  now: () => Date.now(),
+  after(milliseconds, callback) {
+    const timer = setTimeout(callback, milliseconds);
+    return () => clearTimeout(timer);
+  },
+};
+
+export const delay = (milliseconds: number, clock = systemClock): Promise<void> =>
+  new Promise((done) => void clock.after(milliseconds, done));

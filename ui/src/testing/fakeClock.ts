@@ -1,0 +1,35 @@
+import type { Clock } from '../app/clock.ts';
+
+export interface FakeClock extends Clock {
+  /** Lets time pass, timer by timer, and the promises that each one settles. */
+  advance(milliseconds: number): Promise<void>;
+}
+
+export function createFakeClock(start = 1_000_000): FakeClock {
+  let now = start;
+  let timers: { due: number; callback: () => void }[] = [];
+  const settle = () => new Promise<void>((done) => setTimeout(done));
+  return {
+    now: () => now,
+    after(milliseconds, callback) {
+      const timer = { due: now + milliseconds, callback };
+      timers.push(timer);
+      return () => {
+        timers = timers.filter((other) => other !== timer);
+      };
+    },
+    async advance(milliseconds) {
+      const end = now + milliseconds;
+      await settle();
+      for (;;) {
+        const next = timers.filter((timer) => timer.due <= end).sort((a, b) => a.due - b.due)[0];
+        if (!next) break;
+        timers = timers.filter((timer) => timer !== next);
+        now = Math.max(now, next.due);
+        next.callback();
+        await settle();
+      }
+      now = end;
+    },
+  };
+}

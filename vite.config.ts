@@ -1,0 +1,29 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vitest/config';
+
+/** The page bundle. Windows open it from the file system, so every address in it is relative. */
+export default defineConfig({
+  root: 'ui',
+  base: './',
+  plugins: [react()],
+  build: { target: 'chrome140', outDir: 'dist', emptyOutDir: true, modulePreload: { polyfill: false } },
+  test: {
+    root: '.',
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['{contract,platform,host,rdp,tools,dev,ui}/**/*.test.ts'],
+          exclude: ['**/node_modules/**', '**/*.e2e.test.ts'],
+        },
+      },
+      { extends: true, test: { name: 'pages', include: ['ui/**/*.test.tsx'], environment: 'happy-dom' } },
+      {
+        extends: true,
+        // Real windows on a virtual display, one file after the other: they share the screen.
+        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false, testTimeout: 60_000 },
+      },
+    ],
+  },
+});
