@@ -1,0 +1,344 @@
+import type { PushChannel, PushPayloads } from '../../contract/index.ts';
+import type {
+  DesktopWindow,
+  Display,
+  MenuEntry,
+  Notice,
+  OpenDialog,
+  Platform,
+  Point,
+  Rect,
+  Subscribe,
+  Tray,
+  TrayOptions,
+  WindowEvents,
+  WindowOptions,
+} from '../types.ts';
+
+/** A desktop in memory: tests raise its events and read what the host did to it. */
+export interface FakePlatform extends Platform {
+  /** Every window ever made, the oldest first. */
+  readonly windows: FakeWindow[];
+  readonly trays: FakeTray[];
+  readonly shownNotices: Notice[];
+  /** Addresses and paths that were opened outside the client. */
+  readonly opened: string[];
+  /** What the next dialogs answer; none left means that the user cancels. */
+  readonly dialogAnswers: string[][];
+  readonly askedDialogs: OpenDialog[];
+  closed: boolean;
+
+  setDisplays(...displays: (Partial<Display> & { workArea: Rect })[]): void;
+  setDesktopDark(dark: boolean): void;
+  resume(): void;
+  unlock(): void;
+  lose(reason: string): void;
+}
+
+export interface FakeWindow extends DesktopWindow {
+  readonly options: WindowOptions;
+  backgroundColor: string | undefined;
+  focused: boolean;
+  /** What was sent to the page, in order. */
+  readonly sent: SentPush[];
+  /** Every address the window was told to load, and "reload" for each reload. */
+  readonly loads: string[];
+  /** Answers `run`; by default with undefined. */
+  page: (expression: string) => unknown;
+
+  emit<E extends keyof WindowEvents>(event: E, ...payload: EventArguments<E>): void;
+  /** The page has loaded and painted, as it does by itself on a desktop. */
+  finishLoad(): void;
+  /** The user drags the window. */
+  moveTo(place: Point): void;
+}
+export type SentPush = { [C in PushChannel]: { channel: C; payload: PushPayloads[C] } }[PushChannel];
+type EventArguments<E extends keyof WindowEvents> = WindowEvents[E] extends undefined ? [] : [WindowEvents[E]];
+
+export interface FakeTray extends Tray {
+  shown: boolean;
+  icon: string;
+  tooltip: string;
+  menu: MenuEntry[];
+  click(): void;
+  /** Clicks the entry that is reached through these labels. */
+  choose(...labels: string[]): void;
+}
+
+export function createFakePlatform(): FakePlatform {
+  const themeChanged = createSignal();
+  const resumed = createSignal();
+  const unlocked = createSignal();
+  const lost = createSignal<string>();
+  let displays: [Display, ...Display[]] = [toDisplay({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }, 0)];
+  let desktopDark = false;
+  let source: Platform['theme']['source'] = 'system';
+
+  const platform: FakePlatform = {
+    windows: [],
+    trays: [],
+    shownNotices: [],
+    opened: [],
+    dialogAnswers: [],
+    askedDialogs: [],
+    closed: false,
+
+    displays: {
+      all: () => displays,
+      primary: () => displays[0],
+      matching: (rect) =>
+        displays.reduce((best, display) =>
+          overlap(display.bounds, rect) > overlap(best.bounds, rect) ||
+          (overlap(best.bounds, rect) === 0 && distance(display.bounds, rect) < distance(best.bounds, rect))
+            ? display
+            : best,
+        ),
+    },
+    theme: {
+      get source() {
+        return source;
+      },
+      set source(next) {
+        const before = this.dark;
+        source = next;
+        if (this.dark !== before) themeChanged.raise();
+      },
+      get dark() {
+        return source === 'system' ? desktopDark : source === 'dark';
+      },
+      onChange: themeChanged.subscribe,
+    },
+    notices: { supported: true, show: (notice) => void platform.shownNotices.push(notice) },
+    dialogs: {
+      openFiles: async (options) => answerDialog(options),
+      openFolder: async (options) => answerDialog(options)[0] ?? null,
+      saveFile: async (options) => answerDialog(options)[0] ?? null,
+    },
+    shell: {
+      openExternal: async (url) => void platform.opened.push(url),
+      openPath: async (path) => {
+        platform.opened.push(path);
+        return '';
+      },
+      showInFolder: (path) => void platform.opened.push(path),
+      folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
+    },
+    power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    onLost: lost.subscribe,
+
+    createWindow(options) {
+      const window = createFakeWindow(platform.windows.length + 1, options);
+      platform.windows.push(window);
+      return window;
+    },
+    createTray(options) {
+      const tray = createFakeTray(options);
+      platform.trays.push(tray);
+      return tray;
+    },
+    async close() {
+      platform.closed = true;
+      for (const window of platform.windows) window.destroy();
+    },
+
+    setDisplays(first, ...rest) {
+      if (first) displays = [toDisplay(first, 0), ...rest.map((display, at) => toDisplay(display, at + 1))];
+    },
+    setDesktopDark(dark) {
+      const before = platform.theme.dark;
+      desktopDark = dark;
+      if (platform.theme.dark !== before) themeChanged.raise();
+    },
+    resume: resumed.raise,
+    unlock: unlocked.raise,
+    lose: lost.raise,
+  };
+
+  function answerDialog(options: OpenDialog): string[] {
+    platform.askedDialogs.push(options);
+    return platform.dialogAnswers.shift() ?? [];
+  }
+
+  return platform;
+}
+
+function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
+  const signals: { [E in keyof WindowEvents]?: Signal<WindowEvents[E]> } = {};
+  const signal = <E extends keyof WindowEvents>(event: E): Signal<WindowEvents[E]> => {
+    const known = signals[event] as Signal<WindowEvents[E]> | undefined;
+    if (known) return known;
+    const created = createSignal<WindowEvents[E]>();
+    Object.assign(signals, { [event]: created });
+    return created;
+  };
+  const state = {
+    destroyed: false,
+    visible: false,
+    minimized: false,
+    loading: true,
+    url: options.url,
+    bounds: { x: 0, y: 0, ...options.bounds } as Rect,
+  };
+  const setVisible = (visible: boolean) => {
+    if (state.destroyed || state.visible === visible) return;
+    state.visible = visible;
+    signal(visible ? 'shown' : 'hidden').raise(undefined);
+  };
+  const setMinimized = (minimized: boolean) => {
+    if (state.destroyed || state.minimized === minimized) return;
+    state.minimized = minimized;
+    signal(minimized ? 'minimized' : 'restored').raise(undefined);
+  };
+  const startLoad = (url: string, entry = url) => {
+    window.loads.push(entry);
+    state.url = url;
+    state.loading = true;
+    signal('load-started').raise(undefined);
+  };
+
+  const window: FakeWindow = {
+    id,
+    options,
+    backgroundColor: options.backgroundColor,
+    focused: false,
+    sent: [],
+    loads: [options.url],
+    page: () => undefined,
+    get destroyed() {
+      return state.destroyed;
+    },
+    get visible() {
+      return state.visible;
+    },
+    get minimized() {
+      return state.minimized;
+    },
+    get loading() {
+      return state.loading;
+    },
+    get url() {
+      return state.url;
+    },
+    get bounds() {
+      return { ...state.bounds };
+    },
+    get normalBounds() {
+      return { ...state.bounds };
+    },
+
+    show() {
+      setVisible(true);
+      window.focused = true;
+    },
+    showWithoutFocus: () => setVisible(true),
+    hide: () => setVisible(false),
+    minimize: () => setMinimized(true),
+    restore: () => setMinimized(false),
+    focus() {
+      window.focused = true;
+    },
+    async setBounds(bounds) {
+      const before = state.bounds;
+      state.bounds = { ...bounds };
+      if (bounds.x !== before.x || bounds.y !== before.y) signal('moved').raise(window.bounds);
+      if (bounds.width !== before.width || bounds.height !== before.height) signal('resized').raise(window.bounds);
+      return window.bounds;
+    },
+    setBackgroundColor(color) {
+      window.backgroundColor = color;
+    },
+    close() {
+      if (options.allowClose?.() ?? true) window.destroy();
+    },
+    destroy() {
+      if (state.destroyed) return;
+      state.destroyed = true;
+      state.visible = false;
+      signal('closed').raise(undefined);
+    },
+
+    load: (url) => startLoad(url),
+    reload: () => startLoad(state.url, 'reload'),
+    async run(expression) {
+      return window.page(expression);
+    },
+    send(channel, payload) {
+      window.sent.push({ channel, payload } as SentPush);
+    },
+    on: (event, listener) => signal(event).subscribe(listener),
+
+    emit: (event, ...payload) => signal(event).raise(payload[0] as WindowEvents[typeof event]),
+    finishLoad() {
+      state.loading = false;
+      signal('load-finished').raise(undefined);
+      signal('ready-to-show').raise(undefined);
+      if (options.show !== 'never') setVisible(true);
+    },
+    moveTo(place) {
+      state.bounds = { ...state.bounds, ...place };
+      signal('moved').raise(window.bounds);
+    },
+  };
+  return window;
+}
+
+function createFakeTray(options: TrayOptions): FakeTray {
+  const tray: FakeTray = {
+    shown: true,
+    icon: options.icon,
+    tooltip: options.tooltip,
+    menu: options.menu,
+    setIcon(path) {
+      tray.icon = path;
+    },
+    setTooltip(text) {
+      tray.tooltip = text;
+    },
+    setMenu(menu) {
+      tray.menu = menu;
+    },
+    click: options.onClick,
+    choose(...labels) {
+      let entries = tray.menu;
+      for (const [at, label] of labels.entries()) {
+        const entry = entries.find((one) => one.type !== 'separator' && one.label === label);
+        if (entry?.type === 'separator' || !entry || entry.enabled === false)
+          throw new Error(`Nothing to click: ${label}`);
+        if (at === labels.length - 1) entry.click?.();
+        entries = entry.submenu ?? [];
+      }
+    },
+  };
+  return tray;
+}
+
+interface Signal<P> {
+  subscribe: Subscribe<P>;
+  raise(payload: P): void;
+}
+function createSignal<P = void>(): Signal<P> {
+  const listeners = new Set<(payload: P) => void>();
+  return {
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    raise(payload) {
+      for (const listener of [...listeners]) listener(payload);
+    },
+  };
+}
+
+function toDisplay(display: Partial<Display> & { workArea: Rect }, at: number): Display {
+  return { id: `display-${at + 1}`, bounds: display.workArea, scaleFactor: 1, ...display };
+}
+
+function overlap(a: Rect, b: Rect): number {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return Math.max(0, width) * Math.max(0, height);
+}
+
+function distance(a: Rect, b: Rect): number {
+  return Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
+}
