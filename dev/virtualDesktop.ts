@@ -1,0 +1,95 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
+import { promisify } from 'node:util';
+
+/** A desktop of its own: a screen that nobody sees, a window manager and a message bus. */
+export interface VirtualDesktop {
+  /** The environment of this process, pointed at the virtual desktop. */
+  env: NodeJS.ProcessEnv;
+  /** Saves a picture of the whole screen. */
+  screenshot(file: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** An empty bus: no installed service starts by itself, so that every run finds the same desktop. */
+const BUS_CONFIG = `<!DOCTYPE busconfig PUBLIC "-//freedesktop//DTD D-Bus Bus Configuration 1.0//EN"
+ "http://www.freedesktop.org/standards/dbus/1.0/busconfig.dtd">
+<busconfig>
+  <type>session</type>
+  <listen>unix:tmpdir=/tmp</listen>
+  <policy context="default">
+    <allow send_destination="*" eavesdrop="true"/>
+    <allow eavesdrop="true"/>
+    <allow own="*"/>
+  </policy>
+</busconfig>`;
+
+export async function startVirtualDesktop(size = { width: 1600, height: 1000 }): Promise<VirtualDesktop> {
+  const dir = mkdtempSync(join(tmpdir(), 'virtual-desktop-'));
+  const running: ChildProcess[] = [];
+
+  /** Starts a program that lasts no longer than this one, and waits for the line that says it is ready. */
+  const start = async (program: string, args: string[], env: NodeJS.ProcessEnv, readyOn: 1 | 3 = 1) => {
+    const child = spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], {
+      env,
+      stdio: ['ignore', 'pipe', 'ignore', 'pipe'],
+    });
+    running.push(child);
+    return firstLine(child, child.stdio[readyOn] as Readable, program);
+  };
+
+  const close = async () => {
+    for (const child of running.reverse()) await ended(child);
+    rmSync(dir, { recursive: true, force: true });
+  };
+
+  try {
+    const busConfig = join(dir, 'bus.conf');
+    writeFileSync(busConfig, BUS_CONFIG);
+    const screen = `${size.width}x${size.height}x24`;
+    const [display, bus] = await Promise.all([
+      start('Xvfb', ['-displayfd', '3', '-screen', '0', screen, '-nolisten', 'tcp', '-noreset'], process.env, 3),
+      start('dbus-daemon', [`--config-file=${busConfig}`, '--nofork', '--print-address'], process.env),
+    ]);
+    const env: NodeJS.ProcessEnv = {
+      ...process.env,
+      DISPLAY: `:${display}`,
+      DBUS_SESSION_BUS_ADDRESS: bus,
+      DBUS_SYSTEM_BUS_ADDRESS: bus,
+      XDG_SESSION_TYPE: 'x11',
+    };
+    delete env.WAYLAND_DISPLAY;
+    delete env.XAUTHORITY;
+    await start('openbox', ['--sm-disable', '--startup', 'echo ready'], env);
+
+    return {
+      env,
+      screenshot: async (file) => {
+        await promisify(execFile)('import', ['-window', 'root', file], { env });
+      },
+      close,
+    };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
+
+function firstLine(child: ChildProcess, output: Readable, program: string): Promise<string> {
+  return new Promise((resolve, reject) => {
+    createInterface(output).once('line', resolve);
+    child.once('error', reject);
+    child.once('exit', () => reject(new Error(`${program} did not start. Is it installed?`)));
+  });
+}
+
+async function ended(child: ChildProcess): Promise<void> {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
+  const exit = new Promise((resolve) => child.once('exit', resolve));
+  child.kill();
+  await exit;
+}
