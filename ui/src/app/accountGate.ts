@@ -1,0 +1,39 @@
+/** On a computer that requires an account and has none, only the pages that lead to one are open. */
+import { NETWORK_PAGE, type PageKey } from './routes.ts';
+
+export const GATE_OPEN_PAGES: readonly string[] = [NETWORK_PAGE, 'settings'];
+export const GATE_LOCKED_SECTIONS: readonly string[] = [
+  'startup-auto-connect',
+  'network-connection',
+  'device-privacy-security',
+];
+
+export interface AccountPresence {
+  accountsLoaded: boolean;
+  hasAccount: boolean;
+}
+
+/** A list that cannot be read now doesn't lock anybody out: the last one read stands, then the host's own look. */
+export function resolveAccountPresence(seen: {
+  readNow: boolean;
+  hasAccountNow: boolean;
+  lastRead: { loaded: boolean; hasAccount: boolean };
+  accountOnDisk: boolean | null;
+}): AccountPresence {
+  if (seen.readNow) return { accountsLoaded: true, hasAccount: seen.hasAccountNow };
+  if (seen.lastRead.loaded) return { accountsLoaded: true, hasAccount: seen.lastRead.hasAccount };
+  return { accountsLoaded: seen.accountOnDisk !== null, hasAccount: seen.accountOnDisk === true };
+}
+
+export const accountGateActive = (input: AccountPresence & { requiresAccount: boolean }): boolean =>
+  input.requiresAccount && input.accountsLoaded && !input.hasAccount;
+
+export const isPageOpenUnderGate = (page: string): boolean => GATE_OPEN_PAGES.includes(page);
+
+export const isPageLocked = (gateActive: boolean, page: string): boolean => gateActive && !isPageOpenUnderGate(page);
+
+export const gatePage = (page: PageKey, gateActive: boolean): PageKey =>
+  isPageLocked(gateActive, page) ? NETWORK_PAGE : page;
+
+export const isSettingsSectionLocked = (gateActive: boolean, sectionId: string): boolean =>
+  gateActive && GATE_LOCKED_SECTIONS.includes(sectionId);

@@ -1,0 +1,70 @@
+/** What the hash of a window's address says: the main window's routes and the pages they name. */
+export const ROUTES = {
+  ACCOUNTS: '#/accounts',
+  BOOT: '#/boot',
+  APP: '#/app',
+  AUTH_PENDING: '#/auth/pending',
+  WIDGET: '#/widget',
+} as const;
+/** A route of the main window; the tool windows have their own. */
+export type Route = Exclude<(typeof ROUTES)[keyof typeof ROUTES], typeof ROUTES.WIDGET>;
+
+/** The navigation bar's items, in order; the n-th one answers to Ctrl+n. */
+export const NAV_ITEMS = [
+  { key: 'home', labelKey: 'nav.home' },
+  { key: 'security', labelKey: 'nav.security' },
+  { key: 'network', labelKey: 'nav.network' },
+  { key: 'widgets', labelKey: 'nav.widgets' },
+  { key: 'settings', labelKey: 'nav.settings' },
+] as const;
+export type NavPage = (typeof NAV_ITEMS)[number]['key'];
+
+export const KNOWN_PAGES = [...NAV_ITEMS.map((item) => item.key), 'files', 'notifications', 'profile'] as const;
+export type PageKey = (typeof KNOWN_PAGES)[number];
+
+export const DEFAULT_PAGE = 'home';
+export const NETWORK_PAGE = 'network';
+
+/** The choice of profile and identity before any start-up data has been loaded. */
+export const EMPTY_BOOTSTRAP_SELECTION = {
+  queryAction: 'none' as const,
+  queryProfiles: [],
+  selectedProfile: null,
+  selectedIdentity: null,
+  effectiveEditEmail: '',
+  selectionSource: 'none' as const,
+  connection: { status: 'DISCONNECTED', matchedLog: null, matchedCount: 0, hasAnyLogs: false },
+};
+
+export const normalizePage = (page: unknown): PageKey => KNOWN_PAGES.find((known) => known === page) ?? DEFAULT_PAGE;
+
+export const isNavPage = (page: unknown): page is NavPage => NAV_ITEMS.some((item) => item.key === page);
+
+/** The navigation item to highlight for a page. */
+export function navPageFor(page: string, lastNavPage: string): NavPage {
+  if (isNavPage(page)) return page;
+  if (page === 'files' || page === 'profile') return NETWORK_PAGE;
+  return isNavPage(lastNavPage) ? lastNavPage : DEFAULT_PAGE;
+}
+
+export function normalizeRoute(hash: string): Route {
+  if (hash === ROUTES.ACCOUNTS || hash === ROUTES.AUTH_PENDING) return hash;
+  return hash === ROUTES.APP || hash.startsWith(`${ROUTES.APP}/`) ? ROUTES.APP : ROUTES.BOOT;
+}
+
+export function parseRoute(hash: string): { route: Route; page: PageKey } {
+  const route = normalizeRoute(hash);
+  if (route === ROUTES.APP) return { route, page: normalizePage(hash.split('/')[2]) };
+  return { route, page: route === ROUTES.BOOT ? DEFAULT_PAGE : NETWORK_PAGE };
+}
+
+/** Moves the main window; going to where it is already raises no hash change. */
+export function navigateTo(route: Route, page: string = DEFAULT_PAGE): void {
+  const target = route === ROUTES.APP ? `${ROUTES.APP}/${normalizePage(page)}` : route;
+  if (window.location.hash !== target) window.location.hash = target;
+}
+
+/** The session of a terminal window; empty in any other window. */
+export function terminalIdFromHash(hash: string): string {
+  return decodeURIComponent(/^#\/term\/([^/?#]*)/.exec(hash)?.[1] ?? '');
+}

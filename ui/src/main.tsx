@@ -1,0 +1,10 @@
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { App } from './app/App.tsx';
+import { installWindowHiddenAttribute } from './app/visibility.ts';
+import './styles/tokens.css';
+
+installWindowHiddenAttribute();
+const root = createRoot(document.getElementById('root') as HTMLElement);
+// The host watches for the first thing drawn, so it is drawn before anything else gets a turn.
+flushSync(() => root.render(<App />));
