@@ -1,5 +1,12 @@
-import type { BackendRecord, PushChannel, PushPayloads } from '../contract/index.ts';
-import type { Platform } from '../platform/types.ts';
+import type {
+  BackendRecord,
+  ExternalLinks,
+  MessageHandlers,
+  PushChannel,
+  PushPayloads,
+  RequestHandlers,
+} from '../contract/index.ts';
+import type { DesktopWindow, Platform } from '../platform/types.ts';
 
 /**
  * What the host's controllers share. `startHost` makes it and hands it to each of them; nothing here
@@ -14,6 +21,17 @@ export interface Services {
   readonly lifecycle: Lifecycle;
   /** To the main window, then every tool window, then every session viewer. */
   broadcastToRenderer<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
+  /** The address at which a window finds the page of a route such as "#/widget/notes"; by default "#/boot". */
+  buildRendererAppUrl(hash?: string, query?: Record<string, string>): string;
+}
+
+/**
+ * What a controller answers the pages. It returns them as `handlers: { ... } satisfies PageHandlers`, so
+ * that `handlers.ts`, where those of all controllers come together, can tell which ones are still missing.
+ */
+export interface PageHandlers {
+  requests?: Partial<RequestHandlers<DesktopWindow>>;
+  messages?: Partial<MessageHandlers<DesktopWindow>>;
 }
 
 export interface Paths {
@@ -22,11 +40,11 @@ export interface Paths {
   appData: string;
   /** The backend's own settings; the host only reads there. */
   cnf: string;
-  /** Where the push sockets lie. */
-  runtime: string;
   installPrefix: string;
-  /** The file of an app window's page, the app icon and other files that come with the client. */
-  resource(...parts: string[]): string;
+  /** The file of a push socket; null when there is no safe place for it, which the log has told then. */
+  socketPath(name: string): string | null;
+  /** A file that comes with the client: the page bundle, the app icon, the tray's pictures. */
+  resolveResourcePath(...parts: string[]): string;
 }
 
 /** What the environment or the installation's settings file decides. */
@@ -36,7 +54,7 @@ export interface Settings {
   secret: string | null;
   appPort: number;
   webSite: string | null;
-  externalLinks: Partial<Record<string, string>>;
+  externalLinks: ExternalLinks;
   rendererDevServerUrl: string | null;
   extensionIds: string[];
   browser: string | null;
