@@ -1,0 +1,67 @@
+import i18next, { type BackendModule, type ParseKeys } from 'i18next';
+import { initReactI18next } from 'react-i18next';
+import english from '../../locales/en.json';
+import { FALLBACK_LANGUAGE, RTL_LANGUAGES, SUPPORTED_LANGUAGES } from './languages.ts';
+import { localStore } from './storage.ts';
+
+declare module 'i18next' {
+  /** A misspelt key is a type error; a key built from outside data needs a default text. */
+  interface CustomTypeOptions {
+    resources: { translation: typeof english };
+    nsSeparator: false;
+  }
+}
+
+/** The key of a text, for tables that hold keys. */
+export type TextKey = ParseKeys;
+
+const STORAGE_KEY = 'orvex.language';
+
+/**
+ * Sets up the texts in the stored language. Every page awaits this before it mounts its root component,
+ * so that its first frame is already right. `i18next.changeLanguage` changes the language later on.
+ */
+export async function startLanguages(): Promise<void> {
+  const stored = readStoredLanguage();
+  const language = SUPPORTED_LANGUAGES.find(({ code }) => code === stored)?.code ?? FALLBACK_LANGUAGE;
+  applyDocumentDirection(language);
+  await i18next
+    .use(catalogueLoader)
+    .use(initReactI18next)
+    .init({
+      lng: language,
+      fallbackLng: FALLBACK_LANGUAGE,
+      resources: { en: { translation: english } },
+      partialBundledLanguages: true,
+      nsSeparator: false,
+      interpolation: { escapeValue: false },
+      // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
+      returnedObjectHandler: (key: string, _branch: unknown, options: { defaultValue?: string }) =>
+        options.defaultValue ?? key,
+    });
+  i18next.on('languageChanged', (code) => {
+    localStore.write(STORAGE_KEY, code);
+    applyDocumentDirection(code);
+  });
+}
+
+/** English is part of the bundle; another language's catalogue is loaded when it is first used. */
+const translations = import.meta.glob(['../../locales/*.json', '!../../locales/en.json'], {
+  import: 'default',
+});
+
+const catalogueLoader: BackendModule = {
+  type: 'backend',
+  init() {},
+  // i18next awaits a reader with two parameters; one with any other number would have to call back.
+  read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
+};
+
+export function readStoredLanguage(): string {
+  return localStore.read(STORAGE_KEY) ?? '';
+}
+
+export function applyDocumentDirection(code: string): void {
+  document.documentElement.dir = RTL_LANGUAGES.has(code) ? 'rtl' : 'ltr';
+  document.documentElement.lang = code;
+}

@@ -1,0 +1,25 @@
+export type LanguageCode = 'en' | 'zh' | 'hi' | 'es' | 'fr' | 'de' | 'ar' | 'bn' | 'pt';
+
+export interface SupportedLanguage {
+  code: LanguageCode;
+  englishName: string;
+  nativeName: string;
+}
+
+/** The languages on offer, in the order of the language menu. */
+export const SUPPORTED_LANGUAGES: readonly SupportedLanguage[] = [
+  { code: 'en', englishName: 'English', nativeName: 'English' },
+  { code: 'zh', englishName: 'Mandarin Chinese', nativeName: '中文' },
+  { code: 'hi', englishName: 'Hindi', nativeName: 'हिन्दी' },
+  { code: 'es', englishName: 'Spanish', nativeName: 'Español' },
+  { code: 'fr', englishName: 'French', nativeName: 'Français' },
+  { code: 'de', englishName: 'German', nativeName: 'Deutsch' },
+  { code: 'ar', englishName: 'Arabic', nativeName: 'العربية' },
+  { code: 'bn', englishName: 'Bengali', nativeName: 'বাংলা' },
+  { code: 'pt', englishName: 'Portuguese', nativeName: 'Português' },
+];
+
+export const RTL_LANGUAGES: ReadonlySet<string> = new Set(['ar']);
+
+/** Its catalogue is complete; any text that another language lacks comes from it. */
+export const FALLBACK_LANGUAGE = 'en';
