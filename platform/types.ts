@@ -163,6 +163,7 @@ export interface Theme {
   source: 'system' | 'dark' | 'light';
   /** What that comes to now. */
   readonly dark: boolean;
+  /** `dark` changed, through the desktop or through `source`. */
   readonly onChange: Subscribe;
 }
 
