@@ -1,22 +1,20 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-/** What the file holds; undefined when there is none. Throws when it cannot be read or is no JSON. */
-export function readJsonFile(path: string): unknown {
-  let text: string;
+/** The file's value; undefined when it is missing or holds no JSON, which only the latter reports. */
+export function readJsonFile(path: string, onUnreadable?: (error: unknown) => void): unknown {
   try {
-    text = readFileSync(path, 'utf8');
+    return JSON.parse(readFileSync(path, 'utf8'));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw error;
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') onUnreadable?.(error);
+    return undefined;
   }
-  return JSON.parse(text);
 }
 
-/** Replaces the file as a whole: a crash or a full disk leaves the old one. */
+/** Replaces the file in one step, so that a crash leaves the old content and never half of the new. */
 export function writeJsonFile(path: string, value: unknown): void {
   mkdirSync(dirname(path), { recursive: true });
-  const fresh = `${path}.new`;
-  writeFileSync(fresh, JSON.stringify(value, null, 2));
-  renameSync(fresh, path);
+  const unfinished = `${path}.${process.pid}.tmp`;
+  writeFileSync(unfinished, `${JSON.stringify(value, null, 2)}\n`);
+  renameSync(unfinished, path);
 }
