@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { registerAccount, selectAccountGateway, toAccountList } from './accounts.ts';
+
+let fake: FakeBridge;
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+});
+
+const raw = { email: 'Ann@Example.com', company_name: ' Big  Blue\tLabs ', device_id: 'D1' };
+
+test('accounts are read in either spelling; incomplete ones are left out', () => {
+  const list = toAccountList([
+    { ...raw, companyName: '' },
+    { ...raw, id: ' ', gateways: ['Frankfurt', ' ', 'Paris '], active_gateway: 'Paris' },
+    { ...raw, id: 'two', active: 1 },
+    { ...raw, id: 'three', active: true, gateways: 'Paris' },
+    null,
+  ]);
+  expect(list.accounts.map((account) => account.id)).toEqual(['ann@example.com|big-blue-labs|D1', 'two', 'three']);
+  expect(list.accounts[0]).toMatchObject({ email: 'Ann@Example.com', gateways: ['Frankfurt', 'Paris'], active: false });
+  expect(list.selectedAccount?.id).toBe('two');
+  expect(toAccountList({ accounts: [] })).toEqual({ accounts: [], selectedAccount: null });
+});
+
+test('enrols with the company as a slug, then reads the list', async () => {
+  fake.backend('/client_login', {});
+  fake.backend('/available_accounts', { accounts: [raw] });
+  const form = { email: ' Ann@Example.com ', companyName: 'Big Blue Labs', enrollmentToken: ' t0 ' };
+  expect((await registerAccount(form)).accounts).toHaveLength(1);
+  expect(fake.calls[0]).toMatchObject({
+    method: 'POST',
+    headers: { 'X-Secret-Key': 'test-secret' },
+    json: { email: 'Ann@Example.com', company_name: 'big-blue-labs', enrollment_token: 't0' },
+  });
+});
+
+test.each([
+  ['a text', failed(403, 'Token expired'), 'Token expired'],
+  ['a message', failed(403, { message: 'Busy' }), 'Busy'],
+  ['an answer that did not enrol', { enrolled: false, error: 'Unknown company' }, 'Unknown company'],
+])('a refused enrolment says why: %s', async (_name, answer, text) => {
+  fake.backend('/client_login', answer);
+  const form = { email: 'a', companyName: 'b', enrollmentToken: 'c' };
+  await expect(registerAccount(form)).rejects.toThrow(text);
+  expect(fake.calls).toHaveLength(1);
+});
+
+test('a gateway that the backend refuses politely is refused all the same', async () => {
+  fake.backend('/select_gateway', { error: 'Gateway is down' });
+  await expect(selectAccountGateway(raw, 'Paris')).rejects.toThrow('Gateway is down');
+});

@@ -1,0 +1,137 @@
+/** The accounts that are enrolled on this computer, and the calls that change them. */
+import { t } from 'i18next';
+import type { EndpointResponse } from '../../../../contract/index.ts';
+import { asRecord, fetchEndpoint, fetchEndpointResponse, secretHeaders } from '../requests.ts';
+
+export interface AccountRecord {
+  id: string;
+  email: string;
+  /** Always a slug: see `companySlug`. */
+  companyName: string;
+  deviceId: string;
+  active: boolean;
+  /** An enrolment QR code lies on this computer. */
+  hasTotpQr: boolean;
+  wsConnected: boolean;
+  gateways: string[];
+  activeGateway: string;
+}
+
+export interface AccountList {
+  accounts: AccountRecord[];
+  selectedAccount: AccountRecord | null;
+}
+
+/** The account list as the pages hold it. */
+export interface AccountData extends AccountList {
+  status: 'loading' | 'ready' | 'error';
+  error: string;
+}
+
+export interface AccountForm {
+  email: string;
+  companyName: string;
+  enrollmentToken: string;
+}
+
+export const trimText = (value: unknown): string => String(value ?? '').trim();
+
+export const companySlug = (name: unknown): string => trimText(name).replace(/\s+/g, '-').toLowerCase();
+
+/** An account as the backend or an older record may spell it. */
+export interface AccountIdentity {
+  email?: string;
+  companyName?: string;
+  company_name?: string;
+  deviceId?: string;
+  device_id?: string;
+}
+
+export const accountId = (account: AccountIdentity): string => {
+  const { email, company_name, device_id } = accountPayload(account);
+  return [email.toLowerCase(), company_name, device_id].join('|');
+};
+
+/** How every call names the account that it is about. */
+const accountPayload = (account: AccountIdentity) => ({
+  email: trimText(account.email),
+  company_name: companySlug(account.companyName ?? account.company_name),
+  device_id: trimText(account.deviceId ?? account.device_id),
+});
+
+export function normalizeAccountRecord(raw: Record<string, unknown>): AccountRecord {
+  const account = {
+    email: trimText(raw.email),
+    companyName: companySlug(raw.companyName ?? raw.company_name),
+    deviceId: trimText(raw.deviceId ?? raw.device_id),
+  };
+  return {
+    id: trimText(raw.id) || accountId(account),
+    ...account,
+    active: Boolean(raw.active),
+    hasTotpQr: Boolean(raw.hasTotpQr ?? raw.has_totp_qr),
+    wsConnected: Boolean(raw.wsConnected ?? raw.ws_connected),
+    gateways: Array.isArray(raw.gateways) ? raw.gateways.map(trimText).filter(Boolean) : [],
+    activeGateway: trimText(raw.activeGateway ?? raw.active_gateway),
+  };
+}
+
+export function toAccountList(list: unknown): AccountList {
+  const accounts = (Array.isArray(list) ? list : [])
+    .map((item) => normalizeAccountRecord(asRecord(item) ?? {}))
+    .filter((account) => account.email && account.companyName && account.deviceId);
+  return { accounts, selectedAccount: accounts.find((account) => account.active) ?? null };
+}
+
+export async function loadAccounts(): Promise<AccountList> {
+  const answer = await fetchEndpoint('/available_accounts', { headers: await secretHeaders() });
+  return toAccountList(asRecord(answer)?.accounts);
+}
+
+export async function registerAccount(form: AccountForm): Promise<AccountList> {
+  const reply = await post('/client_login', {
+    email: trimText(form.email),
+    company_name: companySlug(form.companyName),
+    enrollment_token: trimText(form.enrollmentToken),
+  });
+  if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
+    throw new Error(replyText(reply) || t('accountGate.errors.registrationFailed'));
+  }
+  return loadAccounts();
+}
+
+/** Takes the account off this computer only. */
+export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
+  const reply = await post('/remove_account', accountPayload(account));
+  if (!reply.ok) throw new Error(replyText(reply) || t('accountGate.errors.removeFailed'));
+  return loadAccounts();
+}
+
+export async function switchAccount(account: AccountIdentity): Promise<AccountList> {
+  await fetchEndpoint('/switch_account', {
+    method: 'POST',
+    headers: await secretHeaders(),
+    json: accountPayload(account),
+  });
+  return loadAccounts();
+}
+
+/** Throws also when the backend answers well but names an error. */
+export async function selectAccountGateway(account: AccountIdentity, gateway: string): Promise<void> {
+  const answer = await fetchEndpoint('/select_gateway', {
+    method: 'POST',
+    headers: await secretHeaders(),
+    json: { ...accountPayload(account), gateway: trimText(gateway) },
+  });
+  const error = asRecord(answer)?.error;
+  if (error) throw new Error(String(error));
+}
+
+const post = async (path: string, json: Record<string, string>): Promise<EndpointResponse> =>
+  fetchEndpointResponse(path, { method: 'POST', headers: await secretHeaders(), json });
+
+function replyText({ body }: EndpointResponse): string {
+  if (typeof body === 'string') return body;
+  const { error, message } = asRecord(body) ?? {};
+  return String(error || message || '');
+}
