@@ -1,4 +1,5 @@
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
+import { createSignal, type Signal } from '../signal.ts';
 import type {
   DesktopWindow,
   Display,
@@ -8,7 +9,6 @@ import type {
   Platform,
   Point,
   Rect,
-  Subscribe,
   Tray,
   TrayOptions,
   WindowEvents,
@@ -310,23 +310,6 @@ function createFakeTray(options: TrayOptions): FakeTray {
     },
   };
   return tray;
-}
-
-interface Signal<P> {
-  subscribe: Subscribe<P>;
-  raise(payload: P): void;
-}
-function createSignal<P = void>(): Signal<P> {
-  const listeners = new Set<(payload: P) => void>();
-  return {
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    raise(payload) {
-      for (const listener of [...listeners]) listener(payload);
-    },
-  };
 }
 
 function toDisplay(display: Partial<Display> & { workArea: Rect }, at: number): Display {
