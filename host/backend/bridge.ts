@@ -1,0 +1,206 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import type { BackendRecord } from '../../contract/index.ts';
+import { createLineReader } from '../lineReader.ts';
+import type { Backend, Services } from '../services.ts';
+import type { BackendCommand } from './command.ts';
+import { readBackendCrashNote } from './crashNote.ts';
+
+export interface BackendBridge extends Backend {
+  /** Starts a backend unless one runs. */
+  initPythonBridge(): void;
+  /** Ends the backend for good. Whoever still waits for it gets no answer. */
+  stop(): void;
+}
+
+interface RunningBackend {
+  child: ChildProcessWithoutNullStreams;
+  startedAt: number;
+  answered: boolean;
+}
+interface PendingBackendRequest {
+  resolve(reply: BackendRecord): void;
+  reject(error: Error): void;
+  timer: NodeJS.Timeout | undefined;
+}
+
+const DEFAULT_TIMEOUT_MS = 120_000;
+/** How long the host waits, time after time, to start a backend again that has never answered. */
+export const RESTART_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+/** A program that the backend left running may hold its output open long after its end. */
+const LAST_OUTPUT_MS = 500;
+
+/**
+ * Requests go to the backend as lines of JSON on its standard input; its answers come back in any order
+ * on its standard output, matched by `requestId`.
+ */
+export function createBackendBridge({
+  resolveCommand,
+  env,
+  paths,
+  log,
+  lifecycle,
+  broadcastToRenderer,
+}: Pick<Services, 'paths' | 'log' | 'lifecycle' | 'broadcastToRenderer'> & {
+  resolveCommand: () => BackendCommand;
+  env: NodeJS.ProcessEnv;
+}): BackendBridge {
+  const pending = new Map<unknown, PendingBackendRequest>();
+  let lastRequestId = 0;
+  let current: RunningBackend | null = null;
+  /** Restarts that were planned since a backend last answered. */
+  let restarts = 0;
+  let nextRestart: NodeJS.Timeout | null = null;
+
+  function sendPythonRequest(payload: BackendRecord, timeoutMs: number | null = DEFAULT_TIMEOUT_MS) {
+    return new Promise<BackendRecord>((resolve, reject) => {
+      lastRequestId += 1;
+      const requestId = lastRequestId;
+      const line = `${JSON.stringify({ ...payload, requestId })}\n`;
+
+      initPythonBridge();
+      if (!current) return reject(new Error(closedText(requestId)));
+      const timer = timeoutMs ? setTimeout(() => timeOut(requestId, payload, timeoutMs), timeoutMs) : undefined;
+      pending.set(requestId, { resolve, reject, timer });
+      current.child.stdin.write(line);
+    });
+  }
+
+  function initPythonBridge(): void {
+    if (current || lifecycle.isQuitting) return;
+    const { command, args, cwd, frozen } = resolveCommand();
+    log.devLog('Starting backend:', frozen ? 'frozen' : 'source', [command, ...args].join(' '));
+    const child = spawn(command, args, {
+      cwd,
+      env: { ...env, PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8', PYTHONUNBUFFERED: '1' },
+    });
+    const backend: RunningBackend = { child, startedAt: Date.now(), answered: false };
+    current = backend;
+
+    child.stdout.on(
+      'data',
+      createLineReader((line) => receive(backend, line)),
+    );
+    child.stderr.on('data', (text: Buffer) => log.devError('[python stderr]', text.toString().trim()));
+    // A write to a backend that has just ended: its end is reported below.
+    child.stdin.on('error', () => {});
+    child.on('error', (error) => failed(backend, error));
+    child.on('close', (code) => ended(backend, code));
+    child.on('exit', (code) => setTimeout(() => ended(backend, code), LAST_OUTPUT_MS));
+  }
+
+  function receive(backend: RunningBackend, line: string): void {
+    const reply = parse(line);
+    if (reply === undefined) return;
+    if (typeof reply !== 'object' || reply === null || !('requestId' in reply)) {
+      return broadcastToRenderer('from-python', reply);
+    }
+    // An answer that comes too late may hold a secret that only its asker was to see.
+    const request = pending.get(reply.requestId);
+    if (!request) return;
+    pending.delete(reply.requestId);
+    clearTimeout(request.timer);
+    backend.answered = true;
+    restarts = 0;
+    request.resolve(reply as BackendRecord);
+  }
+
+  /** A backend that leaves one request unanswered is taken to hang, and is replaced. */
+  function timeOut(requestId: number, payload: BackendRecord, timeoutMs: number): void {
+    const request = pending.get(requestId);
+    pending.delete(requestId);
+    log.devError(`Python request timeout: ${requestId} after ${timeoutMs}ms`);
+    const reason = `timeout on ${payload.method || 'GET'} ${payload.path || payload.action || 'request'}`;
+    dropBackend(reason);
+    broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
+    initPythonBridge();
+    request?.reject(new Error(`Python IPC timeout (${timeoutMs}ms)`));
+  }
+
+  /** The backend could not be started, or no longer be reached. */
+  function failed(backend: RunningBackend, error: Error): void {
+    if (backend !== current) return;
+    log.devError('Python bridge error:', error);
+    const reason = `bridge error: ${error.message}`;
+    dropBackend(reason);
+    // Pages start over when they hear of a reset, and ask the backend again: told each time, they would spin.
+    if (restarts === 0) broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
+    if (!planRestart()) reportStop(error.message, '', false);
+  }
+
+  function ended(backend: RunningBackend, code: number | null): void {
+    if (backend !== current) return;
+    log.devLog('Python bridge closed with code', code);
+    current = null;
+    rejectPending(closedText);
+    reportBackendExit(backend, code);
+  }
+
+  function reportBackendExit(backend: RunningBackend, code: number | null): void {
+    if (lifecycle.isQuitting) return;
+    const note = readBackendCrashNote(paths.cnf, backend.startedAt);
+    if (!note && code === 0) return;
+
+    const summary = String(note?.error ?? '');
+    const request = String(note?.request ?? '');
+    const crash = note ? ` after a crash (${summary}${request && ` while handling ${request}`})` : '';
+    log.logStartup(`backend exited with code ${code}${crash}; the next request starts it again`);
+    reportStop(summary, request, backend.answered || planRestart());
+  }
+
+  function reportStop(summary: string, request: string, willRetry: boolean): void {
+    broadcastToRenderer('backend-crashed', { summary, request, willRetry, ts: Date.now() });
+  }
+
+  /** False once all restarts are used up; a request still tries then. */
+  function planRestart(): boolean {
+    if (nextRestart) return true;
+    const delay = RESTART_DELAYS_MS[restarts];
+    if (delay === undefined) return false;
+    restarts += 1;
+    nextRestart = setTimeout(() => {
+      nextRestart = null;
+      initPythonBridge();
+    }, delay);
+    return true;
+  }
+
+  function dropBackend(reason: string): void {
+    log.devWarn('Resetting Python bridge:', reason);
+    const dropped = current;
+    current = null;
+    dropped?.child.kill();
+    rejectPending((requestId) => `Python bridge reset before request ${requestId} completed`);
+  }
+
+  function rejectPending(buildMessage: (requestId: unknown) => string): void {
+    const requests = [...pending];
+    pending.clear();
+    for (const [requestId, { reject, timer }] of requests) {
+      clearTimeout(timer);
+      reject(new Error(buildMessage(requestId)));
+    }
+  }
+
+  function stop(): void {
+    if (nextRestart) clearTimeout(nextRestart);
+    for (const { timer } of pending.values()) clearTimeout(timer);
+    pending.clear();
+    current?.child.stdin.end();
+    current?.child.kill();
+    current = null;
+  }
+
+  return { sendPythonRequest, initPythonBridge, stop };
+}
+
+function closedText(requestId: unknown): string {
+  return `Python bridge closed before request ${requestId} completed`;
+}
+
+function parse(line: string): unknown {
+  try {
+    return JSON.parse(line);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,45 @@
+import { accessSync, constants, existsSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { Application } from '../paths.ts';
+
+/** How to start the backend. */
+export interface BackendCommand {
+  command: string;
+  args: string[];
+  cwd: string;
+  /** The self-contained program, rather than the script under an interpreter. */
+  frozen: boolean;
+}
+
+const PROGRAM = 'orvex-backend';
+const SCRIPT = 'orvex_client.py';
+
+export function resolveBackendCommand(
+  env: NodeJS.ProcessEnv,
+  application: Application,
+  installPrefix: string,
+): BackendCommand {
+  const places = [application.resources, join(installPrefix, 'resources'), installPrefix, application.folder];
+  const folders = places.map((place) => join(place, 'backend'));
+  const program = folders.map((folder) => join(folder, PROGRAM)).find(isExecutable);
+  if (program) return { command: program, args: [], cwd: dirname(program), frozen: true };
+
+  const cwd = folders.find((folder) => existsSync(join(folder, SCRIPT))) ?? join(application.folder, 'backend');
+  const interpreters = [env.ORVEX_PYTHON, join(installPrefix, 'venv/bin/python3'), join(cwd, '../venv/bin/python3')];
+  return {
+    command: interpreters.find((path) => path && existsSync(path)) ?? 'python3',
+    args: ['-X', 'utf8', '-u', join(cwd, SCRIPT)],
+    cwd,
+    frozen: false,
+  };
+}
+
+/** A regular file that the user may run. */
+export function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,28 @@
+const LINE_FEED = 0x0a;
+
+/**
+ * Cuts a stream of bytes into lines. Each is decoded as UTF-8 once it is whole, trimmed, and handed on
+ * unless it is empty. Feeding the reader answers how many bytes of an unfinished line it holds.
+ */
+export function createLineReader(onLine: (line: string) => void): (chunk: Buffer) => number {
+  let unfinished: Buffer[] = [];
+  let held = 0;
+
+  return (chunk) => {
+    let start = 0;
+    for (let end = chunk.indexOf(LINE_FEED); end >= 0; end = chunk.indexOf(LINE_FEED, start)) {
+      const line = Buffer.concat([...unfinished, chunk.subarray(start, end)])
+        .toString('utf8')
+        .trim();
+      unfinished = [];
+      held = 0;
+      start = end + 1;
+      if (line) onLine(line);
+    }
+    if (start < chunk.length) {
+      unfinished.push(chunk.subarray(start));
+      held += chunk.length - start;
+    }
+    return held;
+  };
+}

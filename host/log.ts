@@ -1,0 +1,34 @@
+import { appendFileSync, mkdirSync, writeSync } from 'node:fs';
+import { dirname } from 'node:path';
+import type { Log } from './services.ts';
+
+export function createLog({ development, startupLog }: { development: boolean; startupLog: string }): Log {
+  const print =
+    (write: (...values: unknown[]) => void) =>
+    (...values: unknown[]) =>
+      write('[main]', ...values);
+  const ignore = () => {};
+  return {
+    devLog: development ? print(console.log) : ignore,
+    devWarn: development ? print(console.warn) : ignore,
+    devError: print(console.error),
+
+    logStartup(line) {
+      const entry = `${new Date().toISOString()} [main] ${line}\n`;
+      attempt(() => writeSync(process.stderr.fd, entry));
+      attempt(() => {
+        mkdirSync(dirname(startupLog), { recursive: true });
+        appendFileSync(startupLog, entry);
+      });
+    },
+  };
+}
+
+/** Diagnostics never break what they report on. */
+function attempt(write: () => void): void {
+  try {
+    write();
+  } catch {
+    // A full disk or a closed terminal: the line is lost.
+  }
+}

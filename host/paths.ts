@@ -1,0 +1,84 @@
+import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs';
+import { homedir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import type { Log, Paths } from './services.ts';
+
+type Environment = NodeJS.ProcessEnv;
+
+/** Where the client's own files lie. */
+export interface Application {
+  folder: string;
+  /** What an installation puts beside the application; its files win over those in it. */
+  resources: string;
+  /** It runs from the source tree. */
+  development: boolean;
+}
+
+const DEFAULT_PREFIX = '/opt/halvercrest/orvex-client';
+/** Node.js cuts a longer address short without a word, and would listen elsewhere. */
+const LONGEST_SOCKET_PATH = 107;
+
+export function configHome(env: Environment): string {
+  return env.XDG_CONFIG_HOME?.startsWith('/') ? env.XDG_CONFIG_HOME : join(homedir(), '.config');
+}
+
+/** The app data directory, which the client shares with the backend. */
+export function appDataDir(env: Environment): string {
+  return join(configHome(env), 'Halvercrest', 'Orvex Client');
+}
+
+export function resolvePaths(env: Environment, application: Application, log: Log): Paths {
+  const appData = appDataDir(env);
+  const sockets = openSocketDirectory(runtimeDir(env), log);
+  return {
+    configHome: configHome(env),
+    appData,
+    cnf: join(appData, 'cnf'),
+    installPrefix: env.ORVEX_INSTALL_PREFIX || DEFAULT_PREFIX,
+    socketPath(name) {
+      if (!sockets) return null;
+      const path = join(sockets, `${name}.sock`);
+      if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
+      log.devError(`No socket ${name}: its path is too long: ${path}`);
+      return null;
+    },
+    resolveResourcePath(...parts) {
+      const installed = join(application.resources, ...parts);
+      return existsSync(installed) ? installed : join(application.folder, ...parts);
+    },
+  };
+}
+
+export function runtimeDir(env: Environment): string {
+  const parent = env.XDG_RUNTIME_DIR;
+  return parent?.startsWith('/') && existsSync(parent) ? join(parent, 'orvex') : `/tmp/orvex-${userInfo().uid}`;
+}
+
+/** Null when the directory is another user's: whoever owns it could answer in the client's place. */
+function openSocketDirectory(path: string, log: Log): string | null {
+  try {
+    mkdirSync(path, { recursive: true, mode: 0o700 });
+    if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
+  } catch (error) {
+    log.devError(`No push sockets, ${path} cannot be used:`, error);
+    return null;
+  }
+  try {
+    chmodSync(path, 0o700);
+  } catch {
+    // It was made with this mode.
+  }
+  return path;
+}
+
+/** Where the browser keeps the pages' web storage. An older version had another name for it. */
+export function pageStorageDir(home: string): string {
+  const folder = join(home, 'Orvex Client');
+  const old = join(home, 'orvex-client-linux');
+  try {
+    if (existsSync(old) && !existsSync(folder)) renameSync(old, folder);
+  } catch {
+    // The pages then start with empty storage.
+  }
+  return folder;
+}
