@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { App } from './app/App.tsx';
 import { installWindowHiddenAttribute } from './app/visibility.ts';
-import './styles/tokens.css';
+import './styles/index.css';
 
 installWindowHiddenAttribute();
 const root = createRoot(document.getElementById('root') as HTMLElement);

@@ -1,0 +1,17 @@
+const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
+
+/** A byte count as a short size. What is no plain count comes back as it was. */
+export function formatBytes(value: number | string | null | undefined): string {
+  const text = String(value ?? '').trim();
+  const digits = text.replaceAll(',', '');
+  let size = Number(digits);
+  if (!/^\d+(\.\d+)?$/.test(digits) || !Number.isFinite(size)) return text;
+
+  let unit = 0;
+  while (size >= 1024 && unit < UNITS.length - 1) {
+    size /= 1024;
+    unit += 1;
+  }
+  const shown = unit === 0 ? Math.round(size) : size.toFixed(size < 100 ? 1 : 0);
+  return `${shown} ${UNITS[unit]}`;
+}

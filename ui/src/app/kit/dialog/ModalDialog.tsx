@@ -1,0 +1,100 @@
+import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { classNames } from '../tones.ts';
+import { useModalFocus } from './focus.ts';
+import { useEscapeKey } from './keys.ts';
+import { overlayRoot } from './overlays.ts';
+
+interface ModalDialogProps {
+  title: ReactNode;
+  /** Closes by the backdrop, the × and Escape. Without it the dialog runs to its end. */
+  onClose?: () => void;
+  closeLabel?: string;
+  /** Closing does nothing for now. */
+  busy?: boolean;
+  /** `shell`: shown only where the app shell is. `anywhere`: also without it. `front`: above the shell's dialogs. */
+  place?: 'shell' | 'anywhere' | 'front';
+  titleId?: string;
+  /** Of the card. */
+  className?: string;
+  layerClassName?: string;
+  children?: ReactNode;
+  /** The buttons at the end, `ModalButton`s. */
+  actions?: ReactNode;
+}
+
+/** A modal dialog. It is open for as long as it is rendered. */
+export function ModalDialog({ place = 'shell', ...dialog }: ModalDialogProps) {
+  const shell = place === 'front' ? null : overlayRoot();
+  const host = shell ?? (place === 'shell' ? null : document.body);
+  return host && createPortal(<ModalLayer {...dialog} isFront={place === 'front'} />, host);
+}
+
+function ModalLayer(props: Omit<ModalDialogProps, 'place'> & { isFront: boolean }) {
+  const { title, onClose, closeLabel, busy = false, className, layerClassName, isFront, children, actions } = props;
+  const ownId = useId();
+  const titleId = props.titleId ?? ownId;
+  const card = useRef<HTMLDivElement>(null);
+  const close = busy ? undefined : onClose;
+  useModalFocus(card);
+  useEscapeKey(() => close?.(), Boolean(onClose));
+
+  return (
+    <div
+      className={classNames(
+        'settings-page__modal-layer',
+        isFront && 'settings-page__modal-layer--front',
+        layerClassName,
+      )}
+    >
+      {onClose ? (
+        <button
+          type="button"
+          className="settings-page__modal-backdrop"
+          aria-label={closeLabel}
+          tabIndex={-1}
+          onClick={close}
+        />
+      ) : (
+        <div className="settings-page__modal-backdrop" />
+      )}
+      <div
+        ref={card}
+        className={classNames('settings-page__modal-card', className)}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        tabIndex={-1}
+      >
+        {onClose && (
+          <button
+            type="button"
+            className="settings-page__modal-close"
+            aria-label={closeLabel}
+            disabled={busy}
+            onClick={close}
+          >
+            ×
+          </button>
+        )}
+        <h2 id={titleId} className="settings-page__modal-title">
+          {title}
+        </h2>
+        {children}
+        {actions && <div className="settings-page__modal-actions">{actions}</div>}
+      </div>
+    </div>
+  );
+}
+
+interface ModalButtonProps extends ComponentProps<'button'> {
+  variant?: 'primary' | 'secondary' | 'danger';
+}
+
+export const ModalButton = ({ variant = 'secondary', className, ...button }: ModalButtonProps) => (
+  <button
+    type="button"
+    {...button}
+    className={classNames('settings-page__modal-btn', `settings-page__modal-btn--${variant}`, className)}
+  />
+);

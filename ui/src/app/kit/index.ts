@@ -1,0 +1,66 @@
+/**
+ * The parts that every page is built of. Take the most particular one that fits.
+ *
+ * Full pages (`q-`): UiPage > UiPageTitle, UiColumns, UiSectionLabel; UiCard, UiDivider, UiStatTile; UiDisc, UiChip,
+ * UiSpinner; UiTextLink, UiSwitch, UiCloseButton.
+ * Tool screens (`tk-`): TkTool with TkHeader; TkStatus, TkPanel, TkRow, TkStat; TkTiles, TkChips, TkTabs, TkToggle;
+ * TkButton, TkTextButton, TkHeaderButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain classes beside
+ * them: tk-empty, tk-search, tk-stats, tk-description, tk-wide-button, tk-icon-button, tk-footer-note,
+ * tk-footer-copy, tk-footer-actions, tk-row--card.
+ * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
+ * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
+ * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
+ * and useEscapeKey. A passing word: toastStore.show.
+ *
+ * Icons come from `icons.ts`, as components. Tones are names; an unknown one shows as cyan. A page's own styles win
+ * over the kit's without any effort: the kit lies in a cascade layer of its own.
+ * `ui/gallery.html` shows everything: `npx vite`, then /gallery.html.
+ */
+export { formatBytes } from './bytes.ts';
+export { type DateLike, formatShortDate, readDate } from './dates.ts';
+export { FOCUSABLE_SELECTOR, focusableElements, useDialogFocusTrap, useModalFocus } from './dialog/focus.ts';
+export { useDialogEnterKey, useEscapeKey } from './dialog/keys.ts';
+export { ModalButton, ModalDialog } from './dialog/ModalDialog.tsx';
+export {
+  isInsideOverlays,
+  isModalOverlayOpen,
+  OVERLAY_ROOT_ID,
+  overlayRoot,
+  useOverlayModalOpen,
+} from './dialog/overlays.ts';
+export { PRESENCE_LEAVE_MS, type PresenceState, usePresence } from './dialog/presence.ts';
+export { droppedFilePaths } from './droppedFiles.ts';
+export type { IconComponent } from './icons.ts';
+export {
+  motionReducedNow,
+  prefersReducedMotion,
+  useMotionReduced,
+  usePrefersLight,
+  usePrefersReducedMotion,
+  useWideLayout,
+} from './media.ts';
+export { UiCard, UiDivider, UiStatTile } from './page/Card.tsx';
+export { UiCloseButton, UiSwitch, UiTextLink } from './page/Controls.tsx';
+export { UiChip, UiDisc, UiSpinner, UiToneChip } from './page/Marks.tsx';
+export { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from './page/Page.tsx';
+export { SettingsKitDismiss, SettingsKitPill, SettingsKitSpinner, SettingsKitSwitch } from './settings/Controls.tsx';
+export { SettingsKitBanner, SettingsKitFeedback, SettingsKitNote } from './settings/Messages.tsx';
+export {
+  SETTINGS_KIT_TINTS,
+  SettingsKitChevron,
+  SettingsKitExpandableRow,
+  SettingsKitPanel,
+  SettingsKitRow,
+  SettingsKitRowButton,
+} from './settings/Rows.tsx';
+export { DEFAULT_TOAST_DURATION_MS, type ToastMessage, type ToastTone, toastStore } from './toast.ts';
+export { classNames, TONES, type Tone, tintedToneClass, toneClass, toneName } from './tones.ts';
+export { TkButton, TkExtensionPill, TkHeaderButton, TkTextButton } from './tool/Buttons.tsx';
+export { TkCheck, TkCheckButton, TkChips, TkTabs, TkTiles, TkToggle } from './tool/Choices.tsx';
+export { TkDrop, type TkDropFile } from './tool/Drop.tsx';
+export { TkEmblem } from './tool/Emblem.tsx';
+export { TkGate, TkHeader, TkTool } from './tool/Frame.tsx';
+export { TkNotice, TkProgress, TkSpinner, TkToast } from './tool/Messages.tsx';
+export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from './tool/Rows.tsx';
+export { ToastLayer } from './tool/ToastLayer.tsx';
+export { ToolContext, type ToolContextValue, type ToolGate } from './tool/ToolContext.ts';

@@ -1,0 +1,28 @@
+/** What the desktop prefers and how much room there is, live. Without media queries nothing matches. */
+import { useSyncExternalStore } from 'react';
+
+const REDUCED_MOTION = '(prefers-reduced-motion: reduce)';
+const LIGHT = '(prefers-color-scheme: light)';
+const WIDE = '(min-width: 720px)';
+
+const matches = (query: string): boolean => globalThis.matchMedia?.(query).matches ?? false;
+
+function mediaQueryHook(query: string): () => boolean {
+  const subscribe = (listener: () => void) => {
+    const list = globalThis.matchMedia?.(query);
+    list?.addEventListener('change', listener);
+    return () => list?.removeEventListener('change', listener);
+  };
+  const read = () => matches(query);
+  return () => useSyncExternalStore(subscribe, read);
+}
+
+export const usePrefersReducedMotion = mediaQueryHook(REDUCED_MOTION);
+export const usePrefersLight = mediaQueryHook(LIGHT);
+/** True where pages stand in two columns. */
+export const useWideLayout = mediaQueryHook(WIDE);
+
+/** The answer of this moment, for code outside rendering. */
+export const prefersReducedMotion = (): boolean => matches(REDUCED_MOTION);
+
+export { prefersReducedMotion as motionReducedNow, usePrefersReducedMotion as useMotionReduced };

@@ -1,0 +1,30 @@
+import type { ComponentProps, Ref } from 'react';
+import { CloseIcon } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+export function UiTextLink({ className, ...button }: ComponentProps<'button'>) {
+  return <button type="button" {...button} className={classNames('q-text-link', className)} />;
+}
+
+/** Only the picture of a switch; the control around it carries the role and the state. */
+export function UiSwitch({ on }: { on: boolean }) {
+  return (
+    <span className={classNames('hs-switch', on && 'hs-switch--on')} aria-hidden="true">
+      <span className="hs-switch__knob" />
+    </span>
+  );
+}
+
+interface UiCloseButtonProps {
+  label: string;
+  onClick: () => void;
+  buttonRef?: Ref<HTMLButtonElement>;
+}
+
+export function UiCloseButton({ label, onClick, buttonRef }: UiCloseButtonProps) {
+  return (
+    <button type="button" className="hs-close" aria-label={label} title={label} onClick={onClick} ref={buttonRef}>
+      <CloseIcon />
+    </button>
+  );
+}

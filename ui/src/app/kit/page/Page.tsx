@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../tones.ts';
+import { UiTextLink } from './Controls.tsx';
+
+/** The scrolling frame of a full page, its content centred in one column. */
+export function UiPage({ className, children }: { className?: string; children?: ReactNode }) {
+  return (
+    <div className={classNames('q-page', 'app-fade-in', className)}>
+      <div className="q-page__content">{children}</div>
+    </div>
+  );
+}
+
+export function UiPageTitle({ title, subtitle }: { title: string; subtitle?: string }) {
+  return (
+    <header className="q-page-title">
+      <h1 className="q-page-title__title">{title}</h1>
+      {subtitle && <p className="q-page-title__subtitle">{subtitle}</p>}
+    </header>
+  );
+}
+
+/** Two equal columns in a wide window, one above the other in a narrow one. */
+export function UiColumns({ leading, trailing }: { leading?: ReactNode; trailing?: ReactNode }) {
+  return (
+    <div className="q-columns">
+      <div className="q-columns__column">{leading}</div>
+      <div className="q-columns__column">{trailing}</div>
+    </div>
+  );
+}
+
+interface UiSectionLabelProps {
+  title: string;
+  /** The link at the end of the heading; it needs `onAction` too. */
+  actionTitle?: string;
+  onAction?: () => void;
+}
+
+export function UiSectionLabel({ title, actionTitle, onAction }: UiSectionLabelProps) {
+  return (
+    <div className="q-section-label">
+      <h2 className="q-section-label__title">{title}</h2>
+      {actionTitle && onAction && <UiTextLink onClick={onAction}>{actionTitle}</UiTextLink>}
+    </div>
+  );
+}

@@ -1,0 +1,78 @@
+import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CloseIcon } from '../icons.ts';
+import { UiSpinner } from '../page/Marks.tsx';
+import { classNames } from '../tones.ts';
+
+export const SettingsKitSpinner = ({ size = 11, width = 1.5 }: { size?: number; width?: number }) => (
+  <UiSpinner size={size} width={width} />
+);
+
+interface SettingsKitPillProps extends ComponentProps<'button'> {
+  /** Filled with the accent. */
+  prominent?: boolean;
+  busy?: boolean;
+  children?: ReactNode;
+}
+
+export function SettingsKitPill(props: SettingsKitPillProps) {
+  const { prominent = false, busy = false, disabled = false, className, children, ...button } = props;
+  return (
+    <button
+      type="button"
+      {...button}
+      className={classNames('ox-pill', prominent && 'ox-pill--prominent', className)}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+    >
+      {busy && <SettingsKitSpinner />}
+      <span className="ox-pill__label">{children}</span>
+    </button>
+  );
+}
+
+interface SettingsKitSwitchProps extends ComponentProps<'button'> {
+  checked?: boolean;
+  label: string;
+}
+
+/** Shows `checked` as it is given: the caller's `onClick` decides what a press does. */
+export function SettingsKitSwitch({ checked = false, label, className, ...button }: SettingsKitSwitchProps) {
+  return (
+    <button
+      type="button"
+      {...button}
+      role="switch"
+      aria-checked={checked}
+      aria-label={label}
+      className={classNames('ox-switch', checked && 'ox-switch--on', className)}
+    >
+      <span className="ox-switch__knob" aria-hidden="true" />
+    </button>
+  );
+}
+
+interface SettingsKitDismissProps {
+  label?: string;
+  size?: number;
+  className?: string;
+  onClick: () => void;
+}
+
+export function SettingsKitDismiss({ label, size = 10, className, onClick }: SettingsKitDismissProps) {
+  const { t } = useTranslation();
+  const name = label || t('shell.kit.dismiss');
+  const style = { '--ox-dismiss-size': `${size}px` } as CSSProperties;
+  return (
+    <button
+      type="button"
+      className={classNames('ox-dismiss', className)}
+      style={style}
+      aria-label={name}
+      title={name}
+      onClick={onClick}
+    >
+      <CloseIcon />
+    </button>
+  );
+}

@@ -1,0 +1,151 @@
+import { type ComponentProps, type ReactNode, type Ref, useId } from 'react';
+import { ChevronEndIcon, ExternalIcon, type IconComponent, LockIcon, SettingsIcon } from '../icons.ts';
+import { UiChip } from '../page/Marks.tsx';
+import { classNames, toneClass } from '../tones.ts';
+
+export const SETTINGS_KIT_TINTS = ['cyan', 'red', 'amber', 'green'];
+
+interface RowText {
+  icon?: IconComponent;
+  /** One of `SETTINGS_KIT_TINTS`; any other shows as cyan. */
+  tint?: string;
+  title: string;
+  subtitle?: string;
+  subtitleTone?: 'info' | 'success' | 'amber' | '';
+}
+
+interface SettingsKitRowProps extends RowText {
+  glows?: boolean;
+  titleRef?: Ref<HTMLSpanElement>;
+  value?: string;
+  accessory?: ReactNode;
+}
+
+/** What a settings row shows. It reacts to nothing itself: put it into a button or a plain element. */
+export function SettingsKitRow(props: SettingsKitRowProps) {
+  const { icon: Icon = SettingsIcon, tint = 'cyan', glows = true, title, titleRef, subtitle } = props;
+  const { subtitleTone, value, accessory } = props;
+  const tone = SETTINGS_KIT_TINTS.includes(tint) ? tint : 'cyan';
+  return (
+    <span className={classNames('ox-row', subtitle && 'ox-row--subtitled', toneClass(tone))}>
+      <span className="ox-row__icon" aria-hidden="true">
+        <Icon className={glows ? 'q-glow' : undefined} />
+      </span>
+      <span className="ox-row__text">
+        <span className="ox-row__title" ref={titleRef}>
+          {title}
+        </span>
+        {subtitle && (
+          <span className={classNames('ox-row__subtitle', subtitleTone && `ox-row__subtitle--${subtitleTone}`)}>
+            {subtitle}
+          </span>
+        )}
+      </span>
+      {value && (
+        <span className="ox-row__value" title={value}>
+          {value}
+        </span>
+      )}
+      {accessory}
+    </span>
+  );
+}
+
+export function SettingsKitChevron({ external = false }: { external?: boolean }) {
+  if (external) return <ExternalIcon className="ox-row__chevron ox-row__chevron--external" />;
+  return <ChevronEndIcon className="ox-row__chevron" />;
+}
+
+type SettingsKitRowButtonProps = RowText & { value?: string; external?: boolean } & Omit<
+    ComponentProps<'button'>,
+    'title' | 'value'
+  >;
+
+/** A settings row that opens something; `external` marks what opens outside the client. */
+export function SettingsKitRowButton(props: SettingsKitRowButtonProps) {
+  const { icon, tint, title, subtitle, subtitleTone, value, external, className, ...button } = props;
+  const row = { icon, tint, title, subtitle, subtitleTone, value };
+  return (
+    <button type="button" {...button} className={classNames('ox-row-button', className)}>
+      <SettingsKitRow {...row} accessory={<SettingsKitChevron external={external} />} />
+    </button>
+  );
+}
+
+interface SettingsKitExpandableRowProps extends RowText {
+  rowRef?: Ref<HTMLDivElement>;
+  /** Becomes `data-row`, by which a page finds the row again. */
+  rowKey?: string;
+  /** Shown at the end while the row is not locked, like `badge`. */
+  meta?: string;
+  badge?: string;
+  expanded?: boolean;
+  showsDivider?: boolean;
+  disabled?: boolean;
+  /** A locked row stays closed and says why. */
+  locked?: boolean;
+  lockedLabel?: string;
+  lockedHint?: string;
+  onToggle: () => void;
+  children?: ReactNode;
+}
+
+/** One section of a settings list, which opens in place. */
+export function SettingsKitExpandableRow(props: SettingsKitExpandableRowProps) {
+  const { icon, tint, title, subtitle, subtitleTone, rowRef, rowKey, meta, badge, onToggle, children } = props;
+  const { expanded = false, showsDivider = true, disabled = false, locked = false, lockedLabel, lockedHint } = props;
+  const contentId = useId();
+  const open = expanded && !locked;
+  const hint = (locked && lockedHint) || undefined;
+
+  const accessory = (
+    <span className="ox-expandable__accessory">
+      {badge && !locked && <UiChip tone="cyan">{badge}</UiChip>}
+      {locked && lockedLabel && (
+        <span className="ox-expandable__lock-chip" aria-hidden="true">
+          <UiChip icon={LockIcon}>{lockedLabel}</UiChip>
+        </span>
+      )}
+      <ChevronEndIcon className="ox-row__chevron ox-expandable__chevron" />
+    </span>
+  );
+  return (
+    <div
+      ref={rowRef}
+      className={classNames(
+        'ox-expandable',
+        open && 'ox-expandable--open',
+        showsDivider && 'ox-expandable--divided',
+        locked && 'ox-expandable--locked',
+      )}
+      data-row={rowKey || undefined}
+      title={hint}
+    >
+      <button
+        type="button"
+        className="ox-row-button ox-expandable__trigger"
+        aria-expanded={open}
+        aria-controls={open ? contentId : undefined}
+        aria-description={hint}
+        disabled={disabled || locked}
+        onClick={onToggle}
+      >
+        <SettingsKitRow
+          {...{ icon, tint, title, subtitle, subtitleTone }}
+          value={locked ? '' : meta}
+          accessory={accessory}
+        />
+      </button>
+      {open && (
+        <div id={contentId} className="ox-expandable__content">
+          {children}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** The rounded box that groups rows. */
+export const SettingsKitPanel = ({ className, children }: { className?: string; children?: ReactNode }) => (
+  <div className={classNames('ox-panel', className)}>{children}</div>
+);

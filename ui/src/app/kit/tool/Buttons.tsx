@@ -1,0 +1,85 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { BrowserExtensionIcon, type IconComponent } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+interface TkButtonProps extends ComponentProps<'button'> {
+  /** One primary action on a screen; `danger-solid` confirms what cannot be undone. */
+  variant?: 'primary' | 'secondary' | 'danger' | 'danger-solid' | 'ghost';
+  icon?: IconComponent;
+  children?: ReactNode;
+}
+
+export function TkButton({ variant = 'secondary', icon: Icon, children, className, ...button }: TkButtonProps) {
+  return (
+    <button type="button" {...button} className={classNames('tk-button', `tk-button--${variant}`, className)}>
+      {Icon && <Icon />}
+      {children && <span>{children}</span>}
+    </button>
+  );
+}
+
+interface TkTextButtonProps extends ComponentProps<'button'> {
+  icon?: IconComponent;
+  tone?: 'muted' | 'danger' | '';
+  children?: ReactNode;
+}
+
+export function TkTextButton({ icon: Icon, tone, children, className, ...button }: TkTextButtonProps) {
+  return (
+    <button
+      type="button"
+      {...button}
+      className={classNames('tk-text-button', tone && `tk-text-button--${tone}`, className)}
+    >
+      {Icon && <Icon />}
+      <span>{children}</span>
+    </button>
+  );
+}
+
+interface TkHeaderButtonProps {
+  icon: IconComponent;
+  /** The button's name and tooltip. */
+  label: string;
+  onClick: () => void;
+  disabled?: boolean;
+  variant?: 'glow' | 'outline';
+}
+
+export function TkHeaderButton({ icon: Icon, label, variant = 'glow', ...button }: TkHeaderButtonProps) {
+  return (
+    <button
+      type="button"
+      {...button}
+      className={`tk-header-button tk-header-button--${variant}`}
+      aria-label={label}
+      title={label}
+    >
+      <Icon />
+    </button>
+  );
+}
+
+interface TkExtensionPillProps {
+  label: string;
+  /** The pill's full name and tooltip. */
+  title: string;
+  onClick: () => void;
+  compact?: boolean;
+}
+
+/** Offers the browser extension of the password vault. */
+export function TkExtensionPill({ label, title, onClick, compact = false }: TkExtensionPillProps) {
+  return (
+    <button
+      type="button"
+      className={classNames('tk-extension-pill', compact && 'tk-extension-pill--compact')}
+      aria-label={title}
+      title={title}
+      onClick={onClick}
+    >
+      <BrowserExtensionIcon />
+      <span className="tk-extension-pill__label">{label}</span>
+    </button>
+  );
+}

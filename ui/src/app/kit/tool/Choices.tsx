@@ -1,0 +1,150 @@
+/** One of several, or on and off. Every option is an ordinary button in the tab order. */
+import type { CSSProperties, MouseEvent } from 'react';
+import { CheckIcon, type IconComponent } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+interface ChoiceProps<Id extends string, Option> {
+  options: readonly (Option & { id: Id; label: string })[];
+  value: Id | null | undefined;
+  onChange: (id: Id) => void;
+  /** Names the group for assistive technology. */
+  label: string;
+}
+
+type Tile = { sub?: string; Icon?: IconComponent; disabled?: boolean };
+
+/** Large tiles in equal columns. */
+export function TkTiles<Id extends string>({ options, value, onChange, label }: ChoiceProps<Id, Tile>) {
+  const style = { '--tk-tile-count': options.length } as CSSProperties;
+  return (
+    <div className="tk-tiles" role="radiogroup" aria-label={label} style={style}>
+      {options.map(({ id, label: name, sub, Icon, disabled }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a tile holds an icon and two lines
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          aria-checked={id === value}
+          className={classNames('tk-tile', id === value && 'tk-tile--selected')}
+          disabled={disabled}
+          onClick={() => onChange(id)}
+        >
+          {Icon && <Icon className="tk-tile__icon" />}
+          <strong>{name}</strong>
+          {sub && <span>{sub}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+type Counted = { count?: number };
+
+/** Filter chips, each with its count when it has one. */
+export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { disabled?: boolean }) {
+  const { options, value, onChange, label, disabled = false } = props;
+  return (
+    <div className="tk-chips" role="radiogroup" aria-label={label}>
+      {options.map(({ id, label: name, count }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a chip holds a label and a count
+        <button
+          key={id}
+          type="button"
+          role="radio"
+          aria-checked={id === value}
+          className={classNames('tk-chip', id === value && 'tk-chip--on')}
+          disabled={disabled}
+          onClick={() => onChange(id)}
+        >
+          {name}
+          {count !== undefined && <span className="tk-chip__count">{count}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** A tab strip whose marker slides to the selected tab. A count of zero is not shown. */
+export function TkTabs<Id extends string>({ options, value, onChange, label }: ChoiceProps<Id, Counted>) {
+  const index = Math.max(
+    0,
+    options.findIndex(({ id }) => id === value),
+  );
+  const style = { '--tk-tab-count': options.length, '--tk-tab-index': index } as CSSProperties;
+  return (
+    <div className="tk-tabs" role="tablist" aria-label={label} style={style}>
+      <span className="tk-tabs__slider" aria-hidden="true" />
+      {options.map(({ id, label: name, count }) => (
+        <button
+          key={id}
+          type="button"
+          role="tab"
+          aria-selected={id === value}
+          className={classNames('tk-tabs__tab', id === value && 'tk-tabs__tab--on')}
+          onClick={() => onChange(id)}
+        >
+          <span className="tk-tabs__label">{name}</span>
+          {count ? <span className="tk-tabs__count">{count}</span> : null}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface TkToggleProps {
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  disabled?: boolean;
+  label: string;
+}
+
+export function TkToggle({ checked, onChange, disabled = false, label }: TkToggleProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      aria-label={label}
+      className={classNames('tk-toggle', checked && 'tk-toggle--on')}
+      disabled={disabled}
+      onClick={() => onChange(!checked)}
+    >
+      <span className="tk-toggle__knob" />
+    </button>
+  );
+}
+
+/** Only the picture of a check box; `TkCheckButton` is one that can be pressed. */
+export const TkCheck = ({ checked = true, round = false }: { checked?: boolean; round?: boolean }) => (
+  <span className={classNames('tk-check', checked && 'tk-check--on', round && 'tk-check--round')} aria-hidden="true">
+    {checked && <CheckIcon />}
+  </span>
+);
+
+interface TkCheckButtonProps {
+  checked: boolean;
+  onToggle: () => void;
+  label: string;
+  round?: boolean;
+}
+
+/** Its press does not reach the row around it. */
+export function TkCheckButton({ checked, onToggle, label, round }: TkCheckButtonProps) {
+  const press = (event: MouseEvent) => {
+    event.stopPropagation();
+    onToggle();
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: drawn by TkCheck
+    <button
+      type="button"
+      role="checkbox"
+      aria-checked={checked}
+      aria-label={label}
+      className="tk-check-button"
+      onClick={press}
+    >
+      <TkCheck checked={checked} round={round} />
+    </button>
+  );
+}

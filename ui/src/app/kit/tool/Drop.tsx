@@ -1,0 +1,103 @@
+import { type DragEvent, useState } from 'react';
+import { formatBytes } from '../bytes.ts';
+import { droppedFilePaths } from '../droppedFiles.ts';
+import { CloseIcon, FileIcon, type IconComponent } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+export interface TkDropFile {
+  name: string;
+  size?: number;
+  /** Stands in for the size; an empty text shows neither. */
+  detail?: string;
+  Icon?: IconComponent;
+}
+
+interface TkDropProps {
+  file?: TkDropFile | null;
+  Icon?: IconComponent;
+  title: string;
+  hint?: string;
+  /** Every path of a drop; the tool decides which it takes. */
+  onFiles: (paths: string[]) => void;
+  onBrowse?: () => void;
+  onClear?: () => void;
+  replaceLabel?: string;
+  removeLabel?: string;
+  disabled?: boolean;
+}
+
+/** Where a tool takes a file, dropped from the desktop or chosen in a dialog. */
+export function TkDrop(props: TkDropProps) {
+  const { file, Icon = FileIcon, title, hint, onFiles, onBrowse, onClear, disabled = false } = props;
+  const [active, zone] = useFileDrag(onFiles, disabled);
+  const className = classNames('tk-drop', file && 'tk-drop--file', active && 'tk-drop--active');
+
+  if (!file) {
+    return (
+      <button type="button" className={className} disabled={disabled} onClick={onBrowse} {...zone}>
+        <span className="tk-drop__disc" aria-hidden="true">
+          <Icon />
+        </span>
+        <span className="tk-drop__copy">
+          <strong>{title}</strong>
+          {hint && <small>{hint}</small>}
+        </span>
+      </button>
+    );
+  }
+
+  const FileKindIcon = file.Icon ?? FileIcon;
+  const size = file.detail ?? (Number.isFinite(file.size) ? formatBytes(file.size) : '');
+  return (
+    <div className={className} {...zone}>
+      <span className="tk-drop__disc" aria-hidden="true">
+        <FileKindIcon />
+      </span>
+      <span className="tk-drop__copy">
+        <strong title={file.name}>{file.name}</strong>
+        {size && <small className="tk-drop__size">{size}</small>}
+      </span>
+      {onBrowse && (
+        <button type="button" className="tk-text-button" disabled={disabled} onClick={onBrowse}>
+          {props.replaceLabel}
+        </button>
+      )}
+      {onClear && (
+        <button
+          type="button"
+          className="tk-drop__remove"
+          aria-label={props.removeLabel}
+          title={props.removeLabel}
+          disabled={disabled}
+          onClick={onClear}
+        >
+          <CloseIcon />
+        </button>
+      )}
+    </div>
+  );
+}
+
+function useFileDrag(onFiles: (paths: string[]) => void, disabled: boolean) {
+  const [active, setActive] = useState(false);
+  if (active && disabled) setActive(false);
+  const handlers = {
+    onDragOver(event: DragEvent) {
+      if (!event.dataTransfer.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+      setActive(true);
+    },
+    onDragLeave(event: DragEvent) {
+      // Moving over a part of the zone leaves the part before it, not the zone.
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setActive(false);
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      setActive(false);
+      const paths = droppedFilePaths(event);
+      if (paths.length > 0) onFiles(paths);
+    },
+  };
+  return [active, disabled ? {} : handlers] as const;
+}

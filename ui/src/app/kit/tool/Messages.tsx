@@ -1,0 +1,68 @@
+import type { CSSProperties, ReactNode } from 'react';
+import { CheckIcon, CloseIcon, ErrorIcon, type IconComponent, InfoIcon, SuccessIcon, WarningIcon } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+const NOTICE_ICONS: Record<string, IconComponent> = {
+  error: ErrorIcon,
+  info: InfoIcon,
+  warn: WarningIcon,
+  success: SuccessIcon,
+};
+
+interface TkNoticeProps {
+  tone?: 'error' | 'info' | 'warn' | 'warning' | 'success' | (string & {});
+  children?: ReactNode;
+  onClose?: () => void;
+}
+
+/** A message inside a tool; nothing without words. */
+export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
+  if (!children) return null;
+  const shown = tone === 'warning' ? 'warn' : tone;
+  const Icon = NOTICE_ICONS[shown] ?? InfoIcon;
+  return (
+    <div className={`tk-notice tk-notice--${shown}`} role={shown === 'error' ? 'alert' : 'status'}>
+      <Icon className="tk-notice__icon" />
+      <span>{children}</span>
+      {onClose && (
+        <button type="button" aria-label="Dismiss" onClick={onClose}>
+          <CloseIcon />
+        </button>
+      )}
+    </div>
+  );
+}
+
+const TOAST_ICONS: Record<string, IconComponent> = { success: CheckIcon, info: InfoIcon, error: WarningIcon };
+
+interface TkToastProps {
+  message?: string;
+  tone?: 'success' | 'info' | 'error' | (string & {});
+}
+
+/** The body of a toast. A tool may place one in its own area, where it floats near the bottom. */
+export function TkToast({ message, tone = 'success' }: TkToastProps) {
+  if (!message) return null;
+  const Icon = TOAST_ICONS[tone] ?? CheckIcon;
+  return (
+    <div className={`tk-toast tk-toast--${tone}`} role="status">
+      <Icon />
+      <span>{message}</span>
+    </div>
+  );
+}
+
+export const TkSpinner = ({ size = 14 }: { size?: number }) => (
+  <span className="tk-spinner" style={{ width: size, height: size }} aria-hidden="true" />
+);
+
+/** Without a percentage, a bar that sweeps across the track. */
+export function TkProgress({ percent = null }: { percent?: number | null }) {
+  const style: CSSProperties | undefined =
+    percent === null ? undefined : { width: `${Math.min(100, Math.max(0, percent))}%` };
+  return (
+    <div className={classNames('tk-progress', percent === null && 'tk-progress--indeterminate')} aria-hidden="true">
+      <span style={style} />
+    </div>
+  );
+}

@@ -1,0 +1,162 @@
+import type { ReactNode } from 'react';
+import type { IconComponent } from '../icons.ts';
+import { classNames } from '../tones.ts';
+
+interface TkStatusProps {
+  tone?: 'neutral' | 'ok' | 'warn' | 'danger' | (string & {});
+  Icon?: IconComponent;
+  title: ReactNode;
+  sub?: ReactNode;
+  meta?: ReactNode;
+  /** Nothing to press, when the whole status is a button. */
+  action?: ReactNode;
+  highlighted?: boolean;
+  onClick?: () => void;
+}
+
+/** How things stand, in a line or two; a button when it leads somewhere. */
+export function TkStatus(props: TkStatusProps) {
+  const { tone = 'neutral', Icon, title, sub, meta, action, highlighted = false, onClick } = props;
+  const className = classNames(
+    `tk-status tk-status--${tone}`,
+    highlighted && 'tk-status--highlighted',
+    onClick && 'tk-status--clickable',
+  );
+  const content = (
+    <>
+      <span className="tk-status__icon" aria-hidden="true">
+        {Icon && <Icon />}
+      </span>
+      <span className="tk-status__copy">
+        <strong>{title}</strong>
+        {sub && <span>{sub}</span>}
+        {meta && <span className="tk-status__meta">{meta}</span>}
+      </span>
+      {action && <span className="tk-status__action">{action}</span>}
+    </>
+  );
+  if (!onClick) return <div className={className}>{content}</div>;
+  return (
+    <button type="button" className={className} onClick={onClick}>
+      {content}
+    </button>
+  );
+}
+
+interface TkRowProps {
+  /** `div` for a row that holds buttons of its own; it answers the pointer only. */
+  as?: 'div';
+  leading?: ReactNode;
+  title: ReactNode;
+  /** Stands before the title, such as a severity tag. */
+  titleExtra?: ReactNode;
+  sub?: ReactNode;
+  detail?: string;
+  trailing?: ReactNode;
+  onClick?: () => void;
+  selected?: boolean;
+  disabled?: boolean;
+  /** `tk-row--card` boxes the row. */
+  className?: string;
+  children?: ReactNode;
+}
+
+export function TkRow(props: TkRowProps) {
+  const { as, leading, title, titleExtra, sub, detail, trailing, onClick, selected, disabled, children } = props;
+  const className = classNames(
+    'tk-row',
+    onClick && 'tk-row--interactive',
+    selected && 'tk-row--selected',
+    disabled && 'tk-row--disabled',
+    props.className,
+  );
+  const content = (
+    <>
+      {leading && <span className="tk-row__leading">{leading}</span>}
+      <span className="tk-row__copy">
+        <span className="tk-row__title">
+          {titleExtra}
+          <strong>{title}</strong>
+        </span>
+        {detail && (
+          <span className="tk-row__detail" title={detail}>
+            {detail}
+          </span>
+        )}
+        {sub && <span className="tk-row__sub">{sub}</span>}
+        {children}
+      </span>
+      {trailing && <span className="tk-row__trailing">{trailing}</span>}
+    </>
+  );
+  if (onClick && as !== 'div') {
+    return (
+      <button type="button" className={className} onClick={onClick} disabled={disabled}>
+        {content}
+      </button>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the buttons inside the row are its keyboard way
+    // biome-ignore lint/a11y/noStaticElementInteractions: the same
+    <div className={className} onClick={onClick}>
+      {content}
+    </div>
+  );
+}
+
+export const TkSectionLabel = ({ children, action }: { children?: ReactNode; action?: ReactNode }) => (
+  <div className="tk-section-label">
+    <span>{children}</span>
+    {action}
+  </div>
+);
+
+interface TkPanelProps {
+  title?: ReactNode;
+  action?: ReactNode;
+  children?: ReactNode;
+  className?: string;
+}
+
+export function TkPanel({ title, action, children, className }: TkPanelProps) {
+  return (
+    <div className={classNames('tk-panel', className)}>
+      {(title || action) && (
+        <div className="tk-panel__head">
+          <span className="tk-panel__title">{title}</span>
+          {action}
+        </div>
+      )}
+      {children}
+    </div>
+  );
+}
+
+interface TkStatProps {
+  label: ReactNode;
+  value: ReactNode;
+  tone?: 'danger' | (string & {});
+}
+
+export const TkStat = ({ label, value, tone }: TkStatProps) => (
+  <div className={classNames('tk-stat', tone && `tk-stat--${tone}`)}>
+    <small>{label}</small>
+    <strong>{value}</strong>
+  </div>
+);
+
+export const TkAvatar = ({ letter, Icon }: { letter?: string; Icon?: IconComponent }) => (
+  <span className="tk-avatar" aria-hidden="true">
+    {Icon ? <Icon /> : letter}
+  </span>
+);
+
+interface TkSeverityProps {
+  level: 'critical' | 'high' | 'medium' | 'low' | (string & {});
+  children?: ReactNode;
+}
+
+export const TkSeverity = ({ level, children }: TkSeverityProps) => (
+  <span className={`tk-severity tk-severity--${level}`}>{children || level}</span>
+);
