@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { EXTERNAL_LINK_KEYS } from '../contract/index.ts';
+import { recordOf } from './fields.ts';
 import { readJsonFile } from './jsonFile.ts';
 import type { Log, Settings } from './services.ts';
 
@@ -25,8 +26,8 @@ const DEFAULT_APP_PORT = 8057;
 
 export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, development: boolean, log: Log): Settings {
   const path = join(installPrefix, SETTINGS_FILE);
-  const file = toRecord(readJsonFile(path, (error) => log.devError(`Could not read ${path}:`, error)));
-  const links = toRecord(file.externalLinks);
+  const file = recordOf(readJsonFile(path, (error) => log.devError(`Could not read ${path}:`, error))) ?? {};
+  const links = recordOf(file.externalLinks) ?? {};
   const settings: Settings = {
     development,
     secret: env.ORVEX_SECRET || toText(file.secret),
@@ -48,9 +49,6 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
   return settings;
 }
 
-function toRecord(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
-}
 function toText(value: unknown): string | null {
   return typeof value === 'string' && value ? value : null;
 }

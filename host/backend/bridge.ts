@@ -1,5 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import type { BackendRecord } from '../../contract/index.ts';
+import { recordOf } from '../fields.ts';
 import { createLineReader } from '../lineReader.ts';
 import type { Backend, Services } from '../services.ts';
 import type { BackendCommand } from './command.ts';
@@ -91,13 +92,15 @@ export function createBackendBridge({
   function receive(backend: RunningBackend, line: string): void {
     const reply = parse(line);
     if (reply === undefined) return;
-    if (typeof reply !== 'object' || reply === null || !('requestId' in reply)) {
-      return broadcastToRenderer('from-python', reply);
+    const requestId = recordOf(reply)?.requestId;
+    if (requestId === undefined) {
+      broadcastToRenderer('from-python', reply);
+      return;
     }
     // An answer that comes too late may hold a secret that only its asker was to see.
-    const request = pending.get(reply.requestId);
+    const request = pending.get(requestId);
     if (!request) return;
-    pending.delete(reply.requestId);
+    pending.delete(requestId);
     clearTimeout(request.timer);
     backend.answered = true;
     restarts = 0;

@@ -1,0 +1,72 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type {
+  PickFileOptions,
+  SaveTextFileOptions,
+  TextFileReadReply,
+  TextFileSaveReply,
+} from '../../contract/index.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import type { MainWindow } from '../windows/mainWindow.ts';
+
+const MAX_TEXT_FILE_BYTES = 8 * 1024 * 1024;
+
+/** Files and folders that the user chooses in a page. Every failure is an answer in words. */
+export function createFileRequests(
+  { platform: { dialogs, shell } }: Pick<Services, 'platform'>,
+  mainWindow: Pick<MainWindow, 'window'>,
+) {
+  async function readTextFile(path = ''): Promise<TextFileReadReply> {
+    if (!path) return { error: 'No path provided.' };
+    try {
+      if ((await stat(path)).size > MAX_TEXT_FILE_BYTES) return { error: 'That file is too large to import.' };
+      return { content: await readFile(path, 'utf8') };
+    } catch (error) {
+      return { error: (error as Error).message };
+    }
+  }
+
+  async function saveTextFile({ defaultName, filters, content }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
+    const path = await dialogs.saveFile({
+      window: mainWindow.window,
+      defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
+      filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
+    });
+    if (!path) return { canceled: true };
+    try {
+      await writeFile(path, content ?? '');
+      return { path };
+    } catch (error) {
+      return { error: (error as Error).message };
+    }
+  }
+
+  async function pickFile({ filters = [], defaultPath }: PickFileOptions = {}): Promise<string> {
+    const [path = ''] = await dialogs.openFiles({
+      window: mainWindow.window,
+      filters,
+      defaultPath: defaultPath || shell.folder('home'),
+    });
+    return path;
+  }
+
+  return {
+    handlers: {
+      requests: {
+        'get-downloads-path': () => shell.folder('downloads'),
+        'show-item-in-folder': (_from, path) => {
+          if (!path) return false;
+          shell.showInFolder(path);
+          return true;
+        },
+        'pick-directory': async (_from, start) => {
+          const defaultPath = start || shell.folder('downloads');
+          return (await dialogs.openFolder({ window: mainWindow.window, defaultPath })) ?? '';
+        },
+        'pick-file': (_from, options) => pickFile(options),
+        'read-text-file': (_from, path) => readTextFile(path),
+        'save-text-file': (_from, options) => saveTextFile(options),
+      },
+    } satisfies PageHandlers,
+  };
+}

@@ -1,0 +1,53 @@
+import type { BackendRecord, EndpointRequest, EndpointResponse, VpnShellState } from '../../contract/index.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { endpointFailed, optimisticVpnState } from './vpnCommand.ts';
+
+/** The tray's VPN state, which moves with a command before the tunnel does. */
+export interface VpnStateDisplay {
+  readonly lastVpnShellState: VpnShellState;
+  updateVpnShellState(next: VpnShellState): void;
+  settleFailedVpnCommand(optimistic: VpnShellState, previous: VpnShellState): void;
+}
+
+const ENDPOINT_TIMEOUT_MS = 120_000;
+
+/** The way from the pages to the backend. */
+export function createGateway({ backend, log }: Pick<Services, 'backend' | 'log'>, tray: VpnStateDisplay) {
+  async function requestEndpoint(request: Partial<EndpointRequest> = {}): Promise<EndpointResponse> {
+    const { method = 'GET', path } = request;
+    const previous = tray.lastVpnShellState;
+    const optimistic = optimisticVpnState(request);
+    if (optimistic) tray.updateVpnShellState(optimistic);
+    const settle = () => optimistic && tray.settleFailedVpnCommand(optimistic, previous);
+
+    try {
+      // An upload takes as long as the file is large.
+      const timeoutMs = path === '/upload_file' ? null : ENDPOINT_TIMEOUT_MS;
+      const reply = await backend.sendPythonRequest({ action: 'http_request', ...request }, timeoutMs);
+      const response = reply as unknown as EndpointResponse;
+      if (endpointFailed(response)) {
+        settle();
+        log.devError('Endpoint failure:', { method, path, status: response.status, error: response.error ?? null });
+      }
+      return response;
+    } catch (error) {
+      settle();
+      log.devError('request-endpoint failed:', path, (error as Error).message);
+      throw error;
+    }
+  }
+
+  return {
+    handlers: {
+      requests: {
+        'request-endpoint': (_from, request) => requestEndpoint(request),
+        'invoke-python': (_from, payload: BackendRecord = {}) => backend.sendPythonRequest(payload),
+      },
+      messages: {
+        'to-python': (_from, payload: BackendRecord = {}) => {
+          backend.sendPythonRequest(payload).catch((error) => log.devError('to-python failed:', error));
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}

@@ -1,0 +1,21 @@
+import type { PageHandlers, Services } from '../services.ts';
+
+/** Starts the sign-in at a company directory: the backend names the page, the sign-in window shows it. */
+export function createSignInStart(
+  { backend, broadcastToRenderer, log }: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
+  openAuthWindow: (url: string) => void,
+) {
+  async function startSignIn(): Promise<void> {
+    try {
+      const answer = await backend.sendPythonRequest({ action: 'START_AUTH' });
+      broadcastToRenderer('auth-started', answer);
+      if (typeof answer.auth_url === 'string' && answer.auth_url) openAuthWindow(answer.auth_url);
+    } catch (error) {
+      log.devError('AD auth start failed:', error);
+      // The page that asked waits for this event alone.
+      broadcastToRenderer('auth-started', { status: 'error', error: (error as Error).message });
+    }
+  }
+
+  return { handlers: { messages: { 'trigger-ad-auth': () => void startSignIn() } } satisfies PageHandlers };
+}
