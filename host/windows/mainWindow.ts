@@ -1,0 +1,172 @@
+import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
+import { createSignal } from '../../platform/signal.ts';
+import type { DesktopWindow, Rect, Subscribe } from '../../platform/types.ts';
+import { textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { createAppWindow, whenSettled } from './appWindow.ts';
+import { createDeliveryQueue } from './deliveryQueue.ts';
+import {
+  defaultMainWindowBounds,
+  isRestorableMainWindowBounds,
+  mainWindowBoundsAtSize,
+  mainWindowSize,
+  normalizeMainWindowBounds,
+} from './mainWindowPlacement.ts';
+import { rectFromBounds } from './rects.ts';
+import { attachRendererDiagnostics } from './renderDiagnostics.ts';
+import { attachRendererRecovery } from './renderGuard.ts';
+import type { WindowState } from './windowState.ts';
+
+const LINK_MAX_LENGTH = 4096;
+/** What a request from outside the client, such as the browser extension's, may open. */
+const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
+
+export type MainWindow = ReturnType<typeof createMainWindowController>;
+
+/** The client's one fixed window. Closing it hides it to the tray; it lives until the client quits. */
+export function createMainWindowController(services: Services, state: WindowState) {
+  const { platform, lifecycle } = services;
+  const shown = createSignal();
+  const hidden = createSignal();
+  const resized = createSignal<{ before: Rect; after: Rect }>();
+  const deliveries = createDeliveryQueue();
+  let mainWindow: DesktopWindow | null = null;
+  let layoutChange = Promise.resolve();
+
+  const layout = (): MainWindowLayout => ({ expanded: state.config.mainWindowExpanded });
+  const size = () => mainWindowSize(state.config.mainWindowExpanded);
+  const isRestorable = (bounds: Rect) =>
+    isRestorableMainWindowBounds(
+      bounds,
+      platform.displays.all().map((display) => display.workArea),
+    );
+
+  function createMainWindow(): void {
+    const window = createAppWindow(services, '#/boot', {
+      bounds: getWindowPlacement(),
+      fixedSize: true,
+      frameless: true,
+      allowClose: () => {
+        if (!lifecycle.isQuitting) window.hide();
+        return lifecycle.isQuitting;
+      },
+    });
+    mainWindow = window;
+    deliveries.pageLoads();
+    attachRendererDiagnostics(services, window, 'main window');
+    attachRendererRecovery(services, window, () => services.buildRendererAppUrl('#/boot'), 'main window');
+
+    whenSettled(window, () => {
+      if (!window.minimized) saveMainWindowBounds(window.bounds);
+    });
+    window.on('load-started', deliveries.pageLoads);
+    window.on('shown', () => shown.raise());
+    window.on('hidden', () => {
+      if (!window.destroyed) saveMainWindowBounds(window.bounds);
+      hidden.raise();
+    });
+    window.on('closed', () => {
+      mainWindow = null;
+    });
+  }
+
+  function getWindowPlacement(): Rect {
+    const saved = normalizeMainWindowBounds(state.config.mainWindowBounds, state.config.mainWindowExpanded);
+    if (saved && isRestorable(saved)) return saved;
+    return defaultMainWindowBounds(platform.displays.primary().workArea, size());
+  }
+
+  /** A place that no display shows is not worth remembering. */
+  function saveMainWindowBounds({ x, y }: Rect): boolean {
+    const bounds = rectFromBounds({ x, y, ...size() });
+    if (!isRestorable(bounds)) return false;
+    state.change({ mainWindowBounds: bounds });
+    return true;
+  }
+
+  function focusMainWindow(): void {
+    if (!mainWindow) {
+      createMainWindow();
+      return;
+    }
+    if (!mainWindow.visible) mainWindow.show();
+    if (mainWindow.minimized) mainWindow.restore();
+    mainWindow.focus();
+  }
+
+  function setMainWindowExpanded(expanded: boolean): Promise<void> {
+    // One after the other: each starts from the place that the one before it left.
+    layoutChange = layoutChange.then(async () => {
+      if (expanded === state.config.mainWindowExpanded) return;
+      state.change({ mainWindowExpanded: expanded });
+      if (!mainWindow) return;
+      const before = rectFromBounds(mainWindow.bounds);
+      const workArea = platform.displays.matching(before).workArea;
+      const { x, y } = await mainWindow.setBounds(mainWindowBoundsAtSize(before, size(), workArea));
+      const after = rectFromBounds({ x, y, ...size() });
+      resized.raise({ before, after });
+      saveMainWindowBounds(after);
+      mainWindow?.send('main-window-layout-changed', layout());
+    });
+    return layoutChange;
+  }
+
+  /** For the main window's page alone, as soon as it listens. */
+  function deliver<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void {
+    deliveries.deliver(() => mainWindow?.send(channel, payload));
+  }
+
+  function bringForwardWith<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void {
+    focusMainWindow();
+    deliver(channel, payload);
+  }
+
+  function showMainWindowOnPage(page: unknown): void {
+    bringForwardWith('navigate-to-page', { page: textOf(page).trim() });
+  }
+
+  return {
+    /** Null until there is one, and when it is gone. */
+    get window() {
+      return mainWindow;
+    },
+    onShown: shown.subscribe,
+    onHidden: hidden.subscribe,
+    /** The layout changed; moving the window alone does not count. */
+    onResized: resized.subscribe as Subscribe<{ before: Rect; after: Rect }>,
+
+    createMainWindow,
+    /** Brings the main window forward; makes it when there is none. */
+    focusMainWindow,
+    deliver,
+    /** The page reported itself ready for deliveries. */
+    pageListens: deliveries.pageListens,
+
+    showLinkInspectorFor(link: unknown): void {
+      const text = typeof link === 'string' ? link.trim() : '';
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: a link with control characters is refused
+      if (lifecycle.isQuitting || !text || text.length > LINK_MAX_LENGTH || /[\0-\x1f]/.test(text)) return;
+      bringForwardWith('inspect-link', { link: text });
+    },
+    showFileEncryptionFor(path: string): void {
+      if (!lifecycle.isQuitting && path) bringForwardWith('open-encrypted-file', { path });
+    },
+    showToolFor(tool: unknown): void {
+      const id = typeof tool === 'string' ? tool.trim() : '';
+      if (lifecycle.isQuitting || !EXTERNALLY_OPENABLE_TOOLS.includes(id)) return;
+      bringForwardWith('tray-action', { type: 'open-tool', id });
+    },
+    showMainWindowOnPage,
+
+    handlers: {
+      requests: {
+        'get-main-window-layout': layout,
+        'set-main-window-expanded': async (from, expanded: unknown) => {
+          if (from === mainWindow && typeof expanded === 'boolean') await setMainWindowExpanded(expanded);
+          return layout();
+        },
+      },
+      messages: { 'show-main-page': (_from, page) => showMainWindowOnPage(page) },
+    } satisfies PageHandlers,
+  };
+}
