@@ -1,0 +1,57 @@
+/** A directory sign-in: the user is in the sign-in window, and the main window waits for the outcome. */
+import type { AuthResultPayload, AuthStartedEvent } from '../../../../contract/index.ts';
+import { applyAuthResultToUrl } from '../profiles/authResult.ts';
+import { NETWORK_PAGE, type PageKey, ROUTES } from '../routes.ts';
+import { createStore, type Store } from '../store.ts';
+import type { Navigation } from './navigation.ts';
+import type { StartupController } from './startup.ts';
+
+export interface DirectorySignIn {
+  /** The last sign-in ended on a failure page, and nobody has told the user yet. */
+  failurePending: Store<boolean>;
+  onStarted(event: AuthStartedEvent): void;
+  onResult(result: AuthResultPayload): Promise<void>;
+  cancel(): void;
+}
+
+const FAILED_PAGES = ['auth_failed.html', '/auth_failed', 'auth_no_certificates.html', '/auth_no_certificates'];
+
+export const isAuthFailedPage = (page: unknown): boolean =>
+  FAILED_PAGES.includes(
+    String(page ?? '')
+      .trim()
+      .toLowerCase(),
+  );
+
+export function createDirectorySignIn(navigation: Navigation, startup: StartupController): DirectorySignIn {
+  const failurePending = createStore(false);
+  // One result counts for each sign-in; the one after a cancelled sign-in is the cancelled one's.
+  let expecting: 'result' | 'cancelled result' | 'nothing' = 'result';
+  let returnPage: PageKey = navigation.getState().page;
+
+  return {
+    failurePending,
+    onStarted({ status }) {
+      if (String(status).toLowerCase() !== 'success') return;
+      expecting = 'result';
+      returnPage = navigation.getState().page;
+      navigation.go(ROUTES.AUTH_PENDING);
+    },
+    async onResult(result) {
+      const expected = expecting;
+      expecting = 'nothing';
+      if (expected === 'cancelled result') failurePending.setState(false);
+      if (expected !== 'result') return;
+
+      failurePending.setState(isAuthFailedPage(result.auth_page));
+      applyAuthResultToUrl(result);
+      await startup.refreshStartupData(returnPage, { navigate: true }).catch(() => null);
+      const { route, page } = navigation.getState();
+      if (route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
+    },
+    cancel() {
+      expecting = 'cancelled result';
+      void startup.restartStartup(NETWORK_PAGE);
+    },
+  };
+}

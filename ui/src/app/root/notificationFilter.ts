@@ -1,0 +1,18 @@
+import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+
+const WRONG_MFA = ['either you inserted the wrong mfa code', 'wrong mfa code'];
+const CONNECTED = ['connection successful', 'connected successfully', 'connected successfull'];
+
+type Suppression = Pick<NetworkRuntime, 'abortedMfaNotificationSuppressUntil' | 'successNotificationSuppressUntil'>;
+
+/** A notice about a connection that the user has just given up says nothing new. */
+export function shouldHideNotification(message: unknown, suppression: Suppression, now: number): boolean {
+  const text = String(message ?? '')
+    .trim()
+    .toLowerCase();
+  const says = (phrases: string[]) => phrases.some((phrase) => text.includes(phrase));
+  return (
+    (now < suppression.abortedMfaNotificationSuppressUntil && says(WRONG_MFA)) ||
+    (now < suppression.successNotificationSuppressUntil && says(CONNECTED))
+  );
+}

@@ -1,0 +1,261 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import type { AccountRecord } from '../accounts/accounts.ts';
+import { appFeatures } from '../features.ts';
+import { startLanguages } from '../i18n.ts';
+import { createRoot, type Root } from './root.ts';
+import { mainScreen } from './screen.ts';
+
+const account = (name: string, active = false) => ({
+  email: `${name}@acme.example`,
+  company_name: 'acme',
+  device_id: `device-${name}`,
+  active,
+});
+const profilesOf = (name: string) => ({
+  all_user_data: [{ email: `${name}@acme.example`, companyid: 'c', licenseid: 'l', profile: `${name}.ovpn` }],
+});
+const NO_ANSWER = "Orvex's background service isn't answering. Try again in a moment.";
+const silence = () => new Promise(() => {});
+const reset = { reason: 'timeout', ts: 1 };
+
+let fake: FakeBridge;
+let clock: FakeClock;
+let root: Root;
+let stop = () => {};
+
+beforeAll(startLanguages);
+beforeEach(() => {
+  fake = createFakeBridge();
+  clock = createFakeClock();
+  globalThis.desktopBridge = fake.bridge;
+  fake.host('get-app-features', () => ({ requireAccount: true, accountOnDisk: true }));
+  fake.backend('/available_accounts', { accounts: [account('ana', true), account('ben')] });
+  fake.backend('/get_main_app_variables', profilesOf('ana'));
+  fake.backend('/check_logs', []);
+});
+afterEach(() => {
+  stop();
+  window.history.replaceState(null, '', window.location.pathname);
+});
+
+function open(hash = '#/boot') {
+  window.location.hash = hash;
+  root = createRoot(clock);
+  stop = root.start();
+}
+async function openApp() {
+  open();
+  await clock.advance(1000);
+  expect(screen()).toBe('app');
+}
+const screen = () =>
+  mainScreen(
+    root.navigation.getState().route,
+    !root.accounts.getState().verifying && appFeatures.getState().loaded,
+    root.startup.getState().status,
+  );
+const shownProfile = () => root.startup.getState().bootstrap.selectedProfile?.profile;
+const selected = () => root.accounts.getState().data.selectedAccount?.email;
+const listed = (name: string) =>
+  root.accounts.getState().data.accounts.find(({ email }) => email.startsWith(name)) as AccountRecord;
+
+test.each([
+  ['#/boot', '#/app/home'],
+  ['#/app/settings', '#/app/home'],
+  ['#/accounts', '#/app/network'],
+])('a window opened at %s verifies the accounts and lands on %s', async (hash, landing) => {
+  open(hash);
+  await clock.advance(999);
+  expect(screen()).toBe('verifying');
+  await clock.advance(1);
+  expect(screen()).toBe('app');
+  expect(window.location.hash).toBe(landing);
+  expect(root.listOpen.getState()).toBe(hash === '#/accounts');
+  expect(shownProfile()).toBe('ana.ovpn');
+});
+
+test('a silent backend opens an app without an account, and fills it once it answers', async () => {
+  for (const path of ['/available_accounts', '/get_main_app_variables']) fake.backend(path, silence);
+  open();
+  await clock.advance(19_999);
+  expect(screen()).toBe('verifying');
+  await clock.advance(1);
+  expect(screen()).toBe('preparing');
+  await clock.advance(20_000);
+  expect(screen()).toBe('app');
+  expect(root.accounts.getState().data).toMatchObject({ status: 'error', error: NO_ANSWER });
+
+  fake.backend('/get_main_app_variables', profilesOf('ana'));
+  root.accounts.adopt({ accounts: [], selectedAccount: { id: 'ana' } as AccountRecord });
+  await clock.advance(0);
+  expect(shownProfile()).toBe('ana.ovpn');
+});
+
+test('with an account, a slow start-up says so, and opens when the answer comes after all', async () => {
+  let answer = (_body: unknown) => {};
+  fake.backend('/get_main_app_variables', () => new Promise((resolve) => (answer = resolve)));
+  open();
+  await clock.advance(21_000);
+  expect(screen()).toBe('failed');
+  expect(root.startup.getState().error).toBe(NO_ANSWER);
+  answer(profilesOf('ana'));
+  await clock.advance(0);
+  expect(screen()).toBe('app');
+});
+
+test('a crashing backend is asked once more, then the failure stands until the user retries', async () => {
+  const crash = () => Promise.reject(new Error('Python bridge closed before request 2 completed'));
+  fake.backend('/get_main_app_variables', crash);
+  open();
+  await clock.advance(1000);
+  expect(screen()).toBe('failed');
+  expect(root.startup.getState().error).toBe('Python bridge closed before request 2 completed');
+  expect(fake.calls.filter(({ path }) => path === '/get_main_app_variables')).toHaveLength(2);
+
+  fake.backend('/get_main_app_variables', profilesOf('ana'));
+  await root.startup.restartStartup();
+  expect(screen()).toBe('app');
+});
+
+test('a reset in the middle runs the start-up again; one behind the open app does not', async () => {
+  fake.backend('/get_main_app_variables', silence);
+  open();
+  await clock.advance(5000);
+  fake.backend('/get_main_app_variables', profilesOf('ana'));
+  fake.push('python-bridge-reset', reset);
+  await clock.advance(250);
+  expect(screen()).toBe('app');
+
+  const calls = fake.calls.length;
+  fake.push('python-bridge-reset', reset);
+  await clock.advance(1000);
+  expect(fake.calls).toHaveLength(calls);
+});
+
+test('accounts that cannot be read are tried again, ever more rarely, and at once after a reset', async () => {
+  const tries: number[] = [];
+  fake.backend('/available_accounts', () => {
+    tries.push((clock.now() - 1_000_000) / 1000);
+    return failed(500, 'No disk');
+  });
+  open();
+  await clock.advance(100_000);
+  expect(tries).toEqual([0, 2, 6, 14, 30, 60, 90]);
+  expect(screen()).toBe('app');
+  expect(root.accounts.getState().data.error).toBe('No disk');
+
+  fake.backend('/available_accounts', { accounts: [account('ana', true)] });
+  fake.push('python-bridge-reset', reset);
+  await clock.advance(0);
+  expect(selected()).toBe('ana@acme.example');
+});
+
+test('an answer from before an account switch never replaces the new account’s data', async () => {
+  await openApp();
+  let answerLate = (_body: unknown) => {};
+  fake.backend('/get_main_app_variables', () => new Promise((resolve) => (answerLate = resolve)));
+  const stale = root.startup.refreshStartupData();
+  await clock.advance(0);
+
+  fake.backend('/get_main_app_variables', profilesOf('ben'));
+  fake.backend('/switch_account', { ok: true });
+  fake.backend('/available_accounts', { accounts: [account('ana'), account('ben', true)] });
+  await root.accounts.switchTo(listed('ben'), { disconnectFirst: false });
+  await clock.advance(0);
+  expect(shownProfile()).toBe('ben.ovpn');
+  answerLate(profilesOf('ana'));
+  await stale;
+  expect(shownProfile()).toBe('ben.ovpn');
+});
+
+test('the account stays when the tunnel could not be taken down', async () => {
+  await openApp();
+  fake.backend('/disconnect_force', { error: 'busy' });
+  const switched = root.accounts.switchTo(listed('ben'), { disconnectFirst: true });
+  await expect(switched).rejects.toThrow('Something went wrong while switching accounts.');
+  expect(fake.calls.some(({ path }) => path === '/switch_account')).toBe(false);
+  expect(root.accounts.getState().data).toMatchObject({
+    status: 'ready',
+    error: 'Something went wrong while switching accounts.',
+    selectedAccount: { email: 'ana@acme.example' },
+  });
+});
+
+test('leaving the account list loads the start-up data only when something changed', async () => {
+  await openApp();
+  root.openAccounts();
+  await clock.advance(1000);
+  const calls = fake.calls.length;
+  root.closeAccounts();
+  expect(root.listOpen.getState()).toBe(false);
+  expect(fake.calls).toHaveLength(calls);
+  root.enterApp();
+  expect(screen()).toBe('preparing');
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/network');
+});
+
+test('without the account that it requires, the client shows the network page and the settings only', async () => {
+  fake.backend('/available_accounts', { accounts: [] });
+  await openApp();
+  fake.push('navigate-to-page', { page: 'security' });
+  expect(window.location.hash).toBe('#/app/network');
+  fake.push('navigate-to-page', { page: 'settings' });
+  expect(window.location.hash).toBe('#/app/settings');
+});
+
+test('while a profile is awaited, only the account list opens', async () => {
+  await openApp();
+  root.profileWaiting.setState(true);
+  root.selectPage('settings');
+  expect(window.location.hash).toBe('#/app/home');
+  root.selectPage('profile');
+  expect(root.listOpen.getState()).toBe(true);
+});
+
+test('a directory sign-in ends on the profiles it found, and counts once', async () => {
+  await openApp();
+  const result = { email: 'ana@acme.example', cid_list: ['1'], lid_list: ['2'], cname_list: ['pc'] };
+  fake.push('auth-started', { status: 'Success' });
+  expect(screen()).toBe('signIn');
+  fake.push('ad-auth-result', result);
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/profile');
+  expect(root.startup.getState().bootstrap.queryProfiles).toHaveLength(1);
+
+  root.selectPage('home');
+  expect(root.startup.getState().bootstrap.queryAction).toBe('none');
+  fake.push('ad-auth-result', result);
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/home');
+});
+
+test('the result of a cancelled sign-in changes nothing', async () => {
+  await openApp();
+  fake.push('auth-started', { status: 'success' });
+  root.signIn.cancel();
+  await clock.advance(0);
+  fake.push('ad-auth-result', { auth_page: '/auth_failed' });
+  await clock.advance(0);
+  expect(root.signIn.failurePending.getState()).toBe(false);
+  expect(window.location.hash).toBe('#/app/network');
+
+  fake.push('auth-started', { status: 'success' });
+  fake.push('ad-auth-result', { auth_page: ' AUTH_failed.html ' });
+  expect(root.signIn.failurePending.getState()).toBe(true);
+});
+
+test('a pushed enrolment code can delete no account’s file', async () => {
+  await openApp();
+  fake.host('get-totp-qr-image', () => ({ ok: true, b64: btoa('ana') }));
+  const qr = root.enrolmentQr;
+  await qr.handleShowQr(listed('ana'));
+  expect(qr.getState().account?.email).toBe('ana@acme.example');
+  fake.push('totp-qr', { b64: 'no base64!', ts: 1 });
+  expect(qr.getState().account?.email).toBe('ana@acme.example');
+  fake.push('totp-qr', { b64: btoa('new'), ts: 1 });
+  expect(qr.getState()).toEqual({ imageUrl: `data:image/png;base64,${btoa('new')}`, account: null });
+  expect(await qr.handleDeleteQr(null)).toEqual({ ok: false, error: 'No account selected.' });
+});

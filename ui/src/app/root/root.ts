@@ -1,0 +1,178 @@
+/** The main window's state and what drives it; the components only draw what stands here. */
+import type { BackendStopNotice } from '../../../../contract/index.ts';
+import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
+import { resetAccountGate } from '../accounts/accountGateStore.ts';
+import { type Clock, systemClock } from '../clock.ts';
+import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
+import { DEFAULT_PAGE, NETWORK_PAGE, navigateTo, normalizePage, normalizeRoute, ROUTES } from '../routes.ts';
+import { createStore, type Store } from '../store.ts';
+import { type AccountListController, type AccountListState, createAccountList } from './accountList.ts';
+import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
+import { createEnrolmentQr, type EnrolmentQr } from './enrolmentQr.ts';
+import { createNavigation, type Navigation } from './navigation.ts';
+import { createStartup, type StartupController } from './startup.ts';
+
+export interface Root {
+  navigation: Navigation;
+  accounts: AccountListController;
+  startup: StartupController;
+  signIn: DirectorySignIn;
+  enrolmentQr: EnrolmentQr;
+  /** The account list stands in front of the network page. */
+  listOpen: Store<boolean>;
+  /** A short notice of the accounts screen: "added" or "removed". */
+  accountNotice: Store<string>;
+  /** The profiles page waits for a certificate, and navigation with it. */
+  profileWaiting: Store<boolean>;
+  backendNotice: Store<BackendStopNotice | null>;
+
+  selectPage(page: string): void;
+  openAccounts(): void;
+  /** Back from the account list to where the user was, when nothing has changed there. */
+  closeAccounts(): void;
+  /** From the account list into the app, with the data of the account now selected. */
+  enterApp(): void;
+  /** Begins the start-up and listens to the host; the function that it returns ends both. */
+  start(): () => void;
+}
+
+export function isGateActive({ data, lastRead }: AccountListState, features: AppFeatures): boolean {
+  const presence = resolveAccountPresence({
+    readNow: data.status === 'ready',
+    hasAccountNow: data.selectedAccount !== null,
+    lastRead,
+    accountOnDisk: features.accountOnDisk,
+  });
+  return accountGateActive({ requiresAccount: features.requiresAccount, ...presence });
+}
+
+export function createRoot(clock: Clock = systemClock): Root {
+  const openedOnAccounts = normalizeRoute(window.location.hash) === ROUTES.ACCOUNTS;
+  const navigation = createNavigation();
+  const accounts = createAccountList(clock);
+  const startup = createStartup(clock, navigation, accounts);
+  const signIn = createDirectorySignIn(navigation, startup);
+  const enrolmentQr = createEnrolmentQr(() => void accounts.reload());
+  const listOpen = createStore(openedOnAccounts);
+  const accountNotice = createStore('');
+  const profileWaiting = createStore(false);
+  const backendNotice = createStore<BackendStopNotice | null>(null);
+  let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
+
+  function selectPage(requested: string) {
+    const page = normalizePage(requested);
+    if (page === 'profile') openAccounts();
+    else if (!profileWaiting.getState()) {
+      navigation.go(ROUTES.APP, gatePage(page, isGateActive(accounts.getState(), appFeatures.getState())));
+    }
+  }
+
+  function openAccounts() {
+    resetAccountGate();
+    listOpen.setState(true);
+    accountNotice.setState('');
+    void accounts.reload();
+    if (navigation.getState().route === ROUTES.APP) navigation.go(ROUTES.APP, NETWORK_PAGE);
+    else startPage = NETWORK_PAGE;
+  }
+
+  function enterApp() {
+    listOpen.setState(false);
+    const { route, page } = navigation.getState();
+    if (route !== ROUTES.APP || page === NETWORK_PAGE) void startup.restartStartup(NETWORK_PAGE);
+  }
+
+  function closeAccounts() {
+    const { selectedAccount } = accounts.getState().data;
+    const unchanged = selectedAccount && startup.isLoadedFor(selectedAccount.id);
+    if (unchanged && startup.getState().status === 'ready') listOpen.setState(false);
+    else enterApp();
+  }
+
+  /** The first run waits for the accounts, and for a sign-in that is under way. */
+  function startWhenVerified() {
+    const verified = !accounts.getState().verifying && appFeatures.getState().loaded;
+    const signingIn = navigation.getState().route === ROUTES.AUTH_PENDING;
+    if (verified && !signingIn && startup.getState().status === 'idle') void startup.runStartup(startPage);
+  }
+
+  function followAddress() {
+    if (normalizeRoute(window.location.hash) === ROUTES.ACCOUNTS) openAccounts();
+    else navigation.followAddress();
+  }
+
+  function listenToHost(): (() => void)[] {
+    const on = globalThis.desktopBridge?.on;
+    if (!on) return [];
+    const onBackendBack = () => {
+      accounts.retryNow();
+      startup.rerunIfUnfinished();
+      void startup.followAccount();
+    };
+    return [
+      on('python-bridge-reset', onBackendBack),
+      on('system-resumed', onBackendBack),
+      on('refresh-app-variables', () => {
+        void accounts.reload();
+        if (startup.getState().status === 'idle') startup.loadEarly();
+        else startup.refreshStartupData().catch(() => {}); // What is shown stays.
+      }),
+      on('backend-crashed', (notice) => backendNotice.setState({ ...notice, ts: notice.ts || clock.now() })),
+      on('navigate-to-page', ({ page }) => {
+        if (page.trim() && navigation.getState().route === ROUTES.APP) selectPage(page.trim());
+      }),
+      on('auth-started', signIn.onStarted),
+      on('ad-auth-result', (result) => void signIn.onResult(result)),
+      on('totp-qr', enrolmentQr.onPushed),
+    ];
+  }
+
+  function followPlace() {
+    let { page } = navigation.getState();
+    return navigation.subscribe(() => {
+      const before = page;
+      page = navigation.getState().page;
+      if (before === 'profile' && page !== before) startup.leaveProfiles();
+      startWhenVerified();
+    });
+  }
+
+  function start() {
+    if (!window.location.hash) navigateTo(ROUTES.BOOT);
+    window.addEventListener('hashchange', followAddress);
+    const followAccount = () => void startup.followAccount();
+    const ends = [
+      () => window.removeEventListener('hashchange', followAddress),
+      ...listenToHost(),
+      followPlace(),
+      appFeatures.subscribe(startWhenVerified),
+      accounts.subscribe(startWhenVerified),
+      accounts.subscribe(followAccount),
+      startup.subscribe(followAccount),
+      accounts.dispose,
+    ];
+    void loadAppFeatures();
+    void accounts.reload();
+    startup.loadEarly();
+    return () => {
+      for (const end of ends) end();
+    };
+  }
+
+  return {
+    navigation,
+    accounts,
+    startup,
+    signIn,
+    enrolmentQr,
+    listOpen,
+    accountNotice,
+    profileWaiting,
+    backendNotice,
+    selectPage,
+    openAccounts,
+    closeAccounts,
+    enterApp,
+    start,
+  };
+}

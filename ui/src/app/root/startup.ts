@@ -1,0 +1,150 @@
+/** Loads the start-up data, and keeps it in step with the selected account. */
+import type { Clock } from '../clock.ts';
+import { DEFAULT_PAGE, type PageKey, ROUTES } from '../routes.ts';
+import { createStore, type Store } from '../store.ts';
+import type { AccountListController } from './accountList.ts';
+import type { Navigation } from './navigation.ts';
+import { noAnswer, PATIENCE_MS } from './patience.ts';
+import {
+  buildStartupData,
+  clearQueryProfiles,
+  fetchStartupData,
+  INITIAL_STARTUP_DATA,
+  type LoadedStartup,
+  NOTHING_LOADED,
+  type StartupData,
+  startPageForSelection,
+} from './startupData.ts';
+
+/** After a reset or a resume the backend gets a moment to come up. */
+const RERUN_DELAY_MS = 250;
+
+export interface StartupController extends Pick<Store<StartupData>, 'getState' | 'subscribe'> {
+  /** Asks for the data ahead of the first run, which then takes it from here. */
+  loadEarly(): void;
+  /** Loads behind the loading screen and opens the app on the page. */
+  runStartup(page?: PageKey): Promise<void>;
+  restartStartup(page?: PageKey): Promise<void>;
+  /** Loads behind the pages. Rejects, and changes nothing, when the data cannot be loaded. */
+  refreshStartupData(page?: PageKey, options?: { navigate?: boolean }): Promise<StartupData>;
+  /** The backend started over or the computer woke up: a start-up that had not ended runs again. */
+  rerunIfUnfinished(): void;
+  /** Loads anew when another account has been selected since the last load. */
+  followAccount(): Promise<void>;
+  isLoadedFor(accountId: string): boolean;
+  leaveProfiles(): void;
+}
+
+export function createStartup(
+  clock: Clock,
+  navigation: Navigation,
+  accounts: Pick<AccountListController, 'getState'>,
+): StartupController {
+  const store = createStore(INITIAL_STARTUP_DATA);
+  const accountId = () => accounts.getState().data.selectedAccount?.id ?? '';
+
+  let loadedFor = '';
+  // Loads are numbered as they are asked for: whatever is older than what is shown changes nothing.
+  let asked = 0;
+  let lastRun = 0;
+  let shown = 0;
+  let early: Promise<LoadedStartup> | null = null;
+
+  function show(number: number, account: string, loaded: LoadedStartup): StartupData {
+    if (number >= shown) {
+      shown = number;
+      loadedFor = account;
+      store.setState(buildStartupData(loaded));
+    }
+    return store.getState();
+  }
+
+  async function runStartup(page: PageKey = DEFAULT_PAGE): Promise<void> {
+    const number = ++asked;
+    lastRun = number;
+    const account = accountId();
+    store.setState({ ...store.getState(), status: 'loading', error: '' });
+
+    let failed = false;
+    const fail = (error: unknown) => {
+      if (number !== lastRun || failed) return;
+      failed = true;
+      if (accountId() && store.getState().status !== 'ready') {
+        const reason = error instanceof Error ? error.message : 'Startup failed.';
+        store.setState({ ...store.getState(), status: 'error', error: reason });
+        return;
+      }
+      // Without an account there is nothing to miss: the app opens, and one can be added there.
+      if (store.getState().status !== 'ready') show(number, '', NOTHING_LOADED);
+      navigation.go(ROUTES.APP, page);
+    };
+    const stopWaiting = clock.after(PATIENCE_MS, () => fail(noAnswer()));
+    const loading = early ?? fetchStartupData();
+    early = null;
+    try {
+      const loaded = await loading;
+      if (number !== lastRun) return;
+      // An answer that outlasted our patience is still welcome, but the user may be elsewhere by now.
+      const alreadyOpen = failed && store.getState().status === 'ready';
+      const { bootstrap } = show(number, account, loaded);
+      if (!alreadyOpen) navigation.go(ROUTES.APP, startPageForSelection(bootstrap, page));
+    } catch (error) {
+      fail(error);
+    } finally {
+      stopWaiting();
+    }
+  }
+
+  async function restartStartup(page: PageKey = DEFAULT_PAGE): Promise<void> {
+    navigation.go(ROUTES.BOOT);
+    navigation.showPage(page);
+    await runStartup(page);
+  }
+
+  async function refreshStartupData(
+    page: PageKey = navigation.getState().page,
+    { navigate = false } = {},
+  ): Promise<StartupData> {
+    const number = ++asked;
+    const account = accountId();
+    const loaded = await fetchStartupData();
+    if (number < lastRun) return store.getState();
+    const behindFailure = store.getState().status === 'error';
+    const data = show(number, account, loaded);
+    if (navigate || behindFailure) navigation.go(ROUTES.APP, startPageForSelection(data.bootstrap, page));
+    return data;
+  }
+
+  const isFinished = () => navigation.getState().route !== ROUTES.BOOT && store.getState().status === 'ready';
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    loadEarly() {
+      early = fetchStartupData();
+      early.catch(() => {}); // The run that takes it deals with the failure.
+    },
+    runStartup,
+    restartStartup,
+    refreshStartupData,
+    rerunIfUnfinished() {
+      if (!isFinished()) clock.after(RERUN_DELAY_MS, () => isFinished() || void restartStartup());
+    },
+    async followAccount() {
+      if (store.getState().status !== 'ready' || accounts.getState().data.status !== 'ready') return;
+      const account = accountId();
+      const before = loadedFor;
+      if (account === before) return;
+      loadedFor = account;
+      try {
+        await refreshStartupData();
+      } catch {
+        if (loadedFor !== account) return;
+        if (account) loadedFor = before;
+        else store.setState(buildStartupData(NOTHING_LOADED));
+      }
+    },
+    isLoadedFor: (id) => id === loadedFor,
+    leaveProfiles: () => store.setState(clearQueryProfiles(store.getState())),
+  };
+}
