@@ -1,0 +1,37 @@
+import type { Lifecycle } from './services.ts';
+
+/** A service that hangs must not keep the client from ending. */
+const CLOSING_MS = 3000;
+
+/** How the host ends, whoever asks for it. */
+export function createLifecycle(how: {
+  /** What has to be put in order before the client quits; a restart leaves it out. */
+  quitSteps: () => void;
+  /** Takes the windows down. */
+  close: () => Promise<void>;
+  /** Starts the client again once this process has ended. */
+  relaunch: () => void;
+  exit: (code: number) => void;
+}): Lifecycle {
+  let isQuitting = false;
+
+  function end(before: () => void): void {
+    if (isQuitting) return;
+    isQuitting = true;
+    const exit = () => how.exit(0);
+    setTimeout(exit, CLOSING_MS).unref();
+    try {
+      before();
+    } finally {
+      how.close().then(exit, exit);
+    }
+  }
+
+  return {
+    get isQuitting() {
+      return isQuitting;
+    },
+    quit: () => end(how.quitSteps),
+    restart: () => end(how.relaunch),
+  };
+}
