@@ -1,0 +1,92 @@
+/** How a connect can go, moment by moment. */
+
+export interface TunnelRecord {
+  /** CONNECTED, CONNECTING, DISCONNECTED, or a word that begins with ERROR. */
+  connection: string;
+  phase?: string;
+  route_fallbacks?: number;
+  issue_message?: string;
+}
+
+export interface TunnelMoment {
+  /** Milliseconds since the course began. */
+  at: number;
+  /** What changes in the tunnel's log record. */
+  record?: Partial<TunnelRecord>;
+  push?: { checkvpnstatus: string; abort?: boolean; reason?: string };
+  log?: string;
+  notice?: [type: string, message: string];
+}
+
+const toGateway: TunnelMoment[] = [
+  {
+    at: 0,
+    record: { connection: 'CONNECTING', phase: 'requested', route_fallbacks: 0, issue_message: '' },
+    push: { checkvpnstatus: 'connecting' },
+    log: 'OpenVPN process started',
+  },
+  { at: 400, record: { phase: 'gateway' }, log: 'TCP/UDP: Trying remote address 203.0.113.20:1194' },
+];
+const toSignIn: TunnelMoment[] = [
+  ...toGateway,
+  { at: 1300, record: { phase: 'authenticating' }, log: 'TLS: Initial packet from 203.0.113.20:1194' },
+];
+const connected = {
+  record: { connection: 'CONNECTED', phase: 'connected' },
+  push: { checkvpnstatus: 'connected' },
+  log: 'Initialization Sequence Completed',
+};
+
+export const TUNNEL_COURSES = {
+  connects: [
+    ...toSignIn,
+    { at: 2400, record: { phase: 'tunnel' }, log: 'Control Channel: TLSv1.3, key exchange X25519MLKEM768' },
+    { at: 4000, ...connected, notice: ['success', 'Connection successful.'] },
+  ],
+  wrongCode: [
+    ...toSignIn,
+    {
+      at: 2200,
+      record: { connection: 'DISCONNECTED', phase: '', issue_message: 'AUTH FAILED' },
+      push: { checkvpnstatus: 'disconnected' },
+      log: 'AUTH: Received control message: AUTH_FAILED',
+      notice: ['error', 'Connection failed: either you inserted the wrong MFA code or it has expired.'],
+    },
+  ],
+  /** An error that another attempt may cure. */
+  fails: [
+    ...toSignIn,
+    {
+      at: 2000,
+      record: { connection: 'ERROR', issue_message: 'The gateway closed the connection.' },
+      log: 'Connection reset, restarting',
+    },
+  ],
+  /** Gets no further than the gateway. */
+  hangs: toGateway,
+  fallsBack: [
+    ...toGateway,
+    { at: 3000, record: { route_fallbacks: 1 }, log: 'WARNING: company route is silent, trying the public remote' },
+    { at: 6500, record: { phase: 'authenticating' }, log: 'TLS: Initial packet from 198.51.100.7:1194' },
+    { at: 7500, record: { phase: 'tunnel' } },
+    { at: 8500, ...connected },
+  ],
+  /** For a tunnel that is up: it is lost, and comes back by itself. */
+  reconnects: [
+    { at: 0, record: { connection: 'CONNECTING', phase: 'gateway' }, log: 'Inactivity timeout, reconnecting' },
+    { at: 9000, ...connected },
+  ],
+  /** For a tunnel that is up: the company's server ends it. */
+  drops: [
+    {
+      at: 0,
+      record: { connection: 'DISCONNECTED', phase: '' },
+      push: { checkvpnstatus: 'disconnected', abort: true, reason: 'The company ended this connection.' },
+      log: 'Received control message: HALT',
+      notice: ['warning', 'The company ended this connection.'],
+    },
+  ],
+} satisfies Record<string, TunnelMoment[]>;
+
+/** A course by its name, or one written for the occasion. */
+export type TunnelCourse = keyof typeof TUNNEL_COURSES | TunnelMoment[];

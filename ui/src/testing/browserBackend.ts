@@ -1,0 +1,172 @@
+/**
+ * The page bridge on the simulated backend, for work in an ordinary browser. What the host does between
+ * the two is answered here as far as the pages need it; windows, trays and dialogs of the desktop are not.
+ */
+import type { AppearanceMode, BackendRecord, EndpointResponse, ToolWindowState } from '../../../contract/index.ts';
+import { isScene } from '../../../dev/backend/scenes.ts';
+import { createSimulation, type Simulation } from '../../../dev/backend/simulation.ts';
+import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
+import { systemClock } from '../app/clock.ts';
+import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
+
+declare global {
+  /** For the browser's console: `simulation.runTunnel('drops')`, `simulation.enter('mfa')`. */
+  var simulation: Simulation;
+}
+
+const SCENE_KEY = 'simulation.scene';
+
+/** Installs `desktopBridge`. `?scene=` in the address picks the state to start in; a reload goes on with it. */
+export function installBrowserBackend(): void {
+  const asked = new URLSearchParams(location.search).get('scene');
+  if (asked) {
+    for (const key of Object.keys(sessionStorage)) if (key.startsWith('simulation.')) sessionStorage.removeItem(key);
+    sessionStorage.setItem(SCENE_KEY, asked);
+    // The pages read the address too, and would take the scene for the outcome of a sign-in.
+    history.replaceState(null, '', location.pathname + location.hash);
+  }
+  const scene = sessionStorage.getItem(SCENE_KEY) ?? 'account';
+  if (!isScene(scene)) throw new Error(`There is no scene "${scene}".`);
+
+  const fake = createFakeBridge();
+  globalThis.simulation = createSimulation({
+    clock: systemClock,
+    disk: sessionDisk,
+    push: (socket, message) => routePush(fake.push, socket, message),
+    crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
+    scene,
+    signInPage: '',
+  });
+  answerForHost(fake);
+  globalThis.desktopBridge = {
+    ...fake.bridge,
+    restartApp: () => location.reload(),
+    startAdAuth: () => void signIn(fake),
+  };
+}
+
+const sessionDisk: Disk = {
+  exists: (path) => sessionStorage.getItem(`simulation.${path}`) !== null,
+  read: (path) => sessionStorage.getItem(`simulation.${path}`) ?? '',
+  write: (path, content) => sessionStorage.setItem(`simulation.${path}`, content),
+  remove: (path) => sessionStorage.removeItem(`simulation.${path}`),
+};
+
+/** The pushes that the simulation makes, as the host hands them to the pages. */
+function routePush(push: FakeBridge['push'], socket: PushSocket, message: BackendRecord): void {
+  const ts = Date.now();
+  const stamp = { ts, source: 'socket' } as const;
+  const { type, vpn_traffic, checkvpnstatus } = message;
+  if (message.update_download) push('update-download-event', { ...message, ts, source: socket });
+  else if (socket === 'vxrnetworks') push('ad-auth-result', message);
+  else if (type === 'notification') {
+    const notification = message.notification as { message: string };
+    push('notification-created', { ...notification, ...stamp });
+  } else if (type === 'security-alert') push('security-alert', { ...(message.alert as object), ts });
+  else if (type === 'refresh_app_variables') push('refresh-app-variables', { ts });
+  else if (type === 'totp_qr') push('totp-qr', { b64: String(message.b64), ts });
+  else if (type === 'page_refresh') location.reload();
+  else if (type === 'live_logs') {
+    const { context_key, profile, lines, line_count } = message;
+    push('vpn-live-logs', {
+      contextKey: String(context_key),
+      profile: String(profile),
+      lines: lines as string[],
+      lineCount: Number(line_count),
+      logAvailable: true,
+      ...stamp,
+    });
+  } else if (vpn_traffic) {
+    const { total_upload, total_download } = vpn_traffic as Record<string, number>;
+    push('vpn-traffic', { totalUpload: Number(total_upload), totalDownload: Number(total_download), ...stamp });
+  } else if (checkvpnstatus) {
+    const { abort, reason } = message;
+    push('vpn-status', {
+      state: String(checkvpnstatus),
+      abort: abort === true,
+      reason: String(reason ?? ''),
+      ...stamp,
+    });
+  }
+}
+
+/** The directory's page is skipped: its user signs in after a moment. */
+async function signIn(fake: FakeBridge): Promise<void> {
+  const started = await globalThis.simulation.answer({ action: 'START_AUTH' });
+  fake.push('auth-started', started);
+  const state = new URLSearchParams(String(started.auth_url)).get('state');
+  systemClock.after(2500, async () => {
+    fake.push(
+      'ad-auth-result',
+      await globalThis.simulation.answer({ action: 'HANDLE_AD_CALLBACK', code: 'ana', state }),
+    );
+  });
+}
+
+function answerForHost({ host, push }: FakeBridge): void {
+  host('request-endpoint', async (request) => {
+    const reply = await globalThis.simulation.answer({ action: 'http_request', ...request });
+    return reply as unknown as EndpointResponse;
+  });
+  host('get-app-version', () => '1.0.0');
+  host('get-app-features', () => ({ requireAccount: null, accountOnDisk: true }));
+  host('get-downloads-path', () => '/home/ana/Downloads');
+  host('open-url-external', (url) => window.open(url, '_blank', 'noopener') === null);
+
+  let expanded = false;
+  host('get-main-window-layout', () => ({ expanded }));
+  host('set-main-window-expanded', (next) => {
+    expanded = next;
+    push('main-window-layout-changed', { expanded });
+    return { expanded };
+  });
+
+  let appearance: AppearanceMode = 'system';
+  const state = () => {
+    const system = matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light';
+    return { appearance, resolved: appearance === 'system' ? system : appearance } as const;
+  };
+  host('get-appearance', state);
+  host('set-appearance', (mode) => {
+    appearance = mode;
+    return state();
+  });
+
+  const { exists, read, remove } = sessionDisk;
+  host('get-totp-qr-image', ({ companyName, email, deviceId }) => {
+    const file = `qr/${companyName}/${email}/${deviceId}.png`;
+    return exists(file) ? { ok: true, b64: read(file) } : { ok: false, error: 'QR code not found for this account.' };
+  });
+  host('delete-totp-qr-image', ({ companyName, email, deviceId }) => {
+    remove(`qr/${companyName}/${email}/${deviceId}.png`);
+    return { ok: true };
+  });
+  host('get-account-icon-image', ({ companyName, email }) => {
+    const icon = read(`icon/${companyName}/${email}/company.svg`);
+    if (!icon) return { ok: false, error: 'No icon found for this account.' };
+    return { ok: true, b64: btoa(icon), mime: 'image/svg+xml' };
+  });
+
+  const pinned: ToolWindowState = { ok: true, activeWidgetIds: [], active: [], alwaysVisible: false, open: [] };
+  const pin = (ids: string[]) => Object.assign(pinned, { activeWidgetIds: ids, active: ids, open: ids });
+  host('get-widget-state', () => ({ ...pinned }));
+  host('restore-widget-windows', () => ({ ...pinned }));
+  host('open-widget', (id) => Boolean(pin([...new Set([...pinned.active, id])])));
+  host('remove-widget', (id) => Boolean(pin(pinned.active.filter((other) => other !== id))));
+  host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
+  host('set-widget-host-page', () => ({ ...pinned }));
+
+  host('get-system-settings-targets', () => ['notifications']);
+  host('open-system-settings', () => true);
+  host('get-zivra-access', () => ({
+    accountKey: 'ana.ruiz@acme.example|acme-industries',
+    accountKnown: true,
+    enabled: false,
+    status: 'not_set_up',
+    blocked: null,
+    connections: [],
+    defaultConnectionId: '',
+    defaultModelId: '',
+    zivraVersion: '',
+  }));
+}
