@@ -1,0 +1,33 @@
+import type { ConnectionStateEvent, ConnectionTone } from '../../contract/index.ts';
+import { textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+
+/** Tells the tool windows what the main window's page knows of the VPN connection. */
+export function createConnectionRelay({ broadcastToRenderer }: Services) {
+  let state: ConnectionTone = 'disconnected';
+  const event = (): ConnectionStateEvent => ({ state, ts: Date.now() });
+
+  return {
+    get state() {
+      return state;
+    },
+    handlers: {
+      messages: {
+        'report-connection-state': (_from, tone) => {
+          const next = toConnectionTone(tone);
+          if (next === state) return;
+          state = next;
+          broadcastToRenderer('connection-state-changed', event());
+        },
+        'request-connection-state': (from) => {
+          if (!from.destroyed) from.send('connection-state-changed', event());
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}
+
+function toConnectionTone(reported: unknown): ConnectionTone {
+  const tone = textOf(reported).trim().toLowerCase();
+  return tone === 'connected' || tone === 'connecting' ? tone : 'disconnected';
+}

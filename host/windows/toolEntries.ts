@@ -1,0 +1,26 @@
+import { recordOf, textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+
+/** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
+export function createToolEntryRequests({ backend, broadcastToRenderer }: Services) {
+  async function clearWidgetData(toolId: unknown): Promise<boolean> {
+    const widgetId = textOf(toolId).trim();
+    if (!widgetId) return false;
+    const request = { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId } };
+    const answer = await backend.sendPythonRequest(request).catch((error) => ({ error }));
+    if (hasFailed(answer)) return false;
+    broadcastToRenderer('widget-data-clear', { widgetId, ts: Date.now() });
+    return true;
+  }
+
+  return {
+    handlers: { requests: { 'clear-widget-data': (_from, toolId) => clearWidgetData(toolId) } } satisfies PageHandlers,
+  };
+}
+
+/** The entries' own answer may report the failure inside an answer that arrived well. */
+function hasFailed(answer: Record<string, unknown>): boolean {
+  return [answer, recordOf(answer.body)].some(
+    (part) => part && (Number(part.status) >= 400 || part.ok === false || Boolean(part.error)),
+  );
+}

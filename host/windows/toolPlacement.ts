@@ -1,0 +1,92 @@
+import type { Point, Rect, Size } from '../../platform/types.ts';
+import {
+  bottom,
+  clamp,
+  distanceBetweenRects,
+  rectFromBounds,
+  rectsOverlap,
+  rectWithinWorkArea,
+  right,
+} from './rects.ts';
+import { WIDGET_MIN_SIZE } from './toolWindowConfig.ts';
+
+/** A tool window takes at most this share of its display, in each direction. */
+const WIDGET_MAX_SCREEN_RATIO = 0.98;
+
+/** Pushes a rectangle inside the work area and cuts what cannot fit; the top left corner wins. */
+export function clampWidgetBoundsToDisplay(bounds: Rect, workArea: Rect): Rect {
+  const rect = rectFromBounds(bounds);
+  const most = (side: number, least: number) => Math.max(least, Math.floor(side * WIDGET_MAX_SCREEN_RATIO));
+  const width = Math.min(rect.width, most(workArea.width, WIDGET_MIN_SIZE.width));
+  const height = Math.min(rect.height, most(workArea.height, WIDGET_MIN_SIZE.height));
+  return {
+    x: clamp(rect.x, workArea.x, right(workArea) - width),
+    y: clamp(rect.y, workArea.y, bottom(workArea) - height),
+    width,
+    height,
+  };
+}
+
+/** The slots flush against a window, the best one first: beside its top edge, its bottom, its middle; then above and below. */
+export function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
+  const beside = snapOffsets(source.height, height).flatMap((offset) => [
+    { x: source.x - width, y: source.y + offset, width, height },
+    { x: right(source), y: source.y + offset, width, height },
+  ]);
+  const stacked = snapOffsets(source.width, width).flatMap((offset) => [
+    { x: source.x + offset, y: source.y - height, width, height },
+    { x: source.x + offset, y: bottom(source), width, height },
+  ]);
+  return [...beside, ...stacked];
+}
+
+/** How far along a side a window may begin: at its start, at its end, in the middle, then in steps of its own length. */
+function snapOffsets(side: number, length: number): number[] {
+  const last = Math.max(0, side - length);
+  const offsets = [0, last, Math.round(last / 2)];
+  for (let offset = length; offset < last; offset += length) offsets.push(offset);
+  return [...new Set(offsets)];
+}
+
+export interface Surroundings {
+  /** The main window, hidden or not. */
+  main: Rect | null;
+  /** The other tool windows, the oldest first. */
+  tools: Rect[];
+  /** Of the display that the window is for. */
+  workArea: Rect;
+}
+
+/**
+ * A free slot beside the main window or a tool window: the first, or the one nearest to the preferred place.
+ * When none is free, the edge of the screen away from the main window; null for a window larger than the screen.
+ */
+export function findBestWidgetPlacement(size: Size, preferred: Point | null, around: Surroundings): Rect | null {
+  const anchors = around.main ? [around.main, ...around.tools] : around.tools;
+  const [first, ...others] = anchors
+    .flatMap((anchor) => buildSnapCandidates(anchor, size))
+    .filter((slot) => rectWithinWorkArea(slot, around.workArea) && !anchors.some((taken) => rectsOverlap(slot, taken)));
+  if (!first) return getWidgetOverlapFallback(size, preferred, around);
+  if (!preferred) return first;
+  const wanted = rectFromBounds({ ...preferred, ...size });
+  return others.reduce(
+    (best, slot) => (distanceBetweenRects(slot, wanted) < distanceBetweenRects(best, wanted) ? slot : best),
+    first,
+  );
+}
+
+function getWidgetOverlapFallback(
+  { width, height }: Size,
+  preferred: Point | null,
+  { main, workArea }: Surroundings,
+): Rect | null {
+  if (width > workArea.width || height > workArea.height) return null;
+  const beside = main ?? workArea;
+  const mainIsRight = beside.x + beside.width / 2 >= workArea.x + workArea.width / 2;
+  return {
+    x: mainIsRight ? workArea.x : right(workArea) - width,
+    y: clamp(Math.round((preferred ?? beside).y), workArea.y, bottom(workArea) - height),
+    width,
+    height,
+  };
+}

@@ -1,0 +1,90 @@
+import { join } from 'node:path';
+import type { Rect, Size } from '../../platform/types.ts';
+import { numberOf, recordOf } from '../fields.ts';
+import { readJsonFile, writeJsonFile } from '../jsonFile.ts';
+import type { Services } from '../services.ts';
+import { APP_WINDOW_HEIGHT, APP_WINDOW_WIDTH } from './mainWindowPlacement.ts';
+
+const WIDGET_MIN_WIDTH = APP_WINDOW_WIDTH;
+const WIDGET_MIN_HEIGHT = Math.floor(APP_WINDOW_HEIGHT / 3);
+const WIDGET_TALL_HEIGHT = Math.floor((APP_WINDOW_HEIGHT * 2) / 3);
+/** The least size of any tool window. */
+export const WIDGET_MIN_SIZE: Size = { width: WIDGET_MIN_WIDTH, height: WIDGET_MIN_HEIGHT };
+
+/** Titles and preset heights of the tools that can be pinned. */
+const WIDGET_WINDOW_DEFAULTS: Record<string, { title: string; height: number }> = {
+  'password-vault': { title: 'Password Vault', height: WIDGET_TALL_HEIGHT },
+  'secure-notes': { title: 'Secure Notes', height: WIDGET_TALL_HEIGHT },
+  rdp: { title: 'Remote Desktop', height: WIDGET_TALL_HEIGHT },
+  'protection-rules': { title: 'Protection Rules', height: APP_WINDOW_HEIGHT },
+  'pc-scan': { title: 'PC Scan', height: APP_WINDOW_HEIGHT },
+  'link-inspector': { title: 'Link Inspector', height: APP_WINDOW_HEIGHT },
+  'file-encryption': { title: 'File Encryption', height: APP_WINDOW_HEIGHT },
+  'file-integrity': { title: 'File Integrity', height: APP_WINDOW_HEIGHT },
+  'tls-inspector': { title: 'TLS Inspector', height: APP_WINDOW_HEIGHT },
+  'network-diagnostics': { title: 'Network Diagnostics', height: APP_WINDOW_HEIGHT },
+  zivra: { title: 'ZIVRA', height: APP_WINDOW_HEIGHT },
+};
+
+const defaultsOf = (toolId: string) =>
+  Object.hasOwn(WIDGET_WINDOW_DEFAULTS, toolId) ? WIDGET_WINDOW_DEFAULTS[toolId] : undefined;
+
+export const widgetTitle = (toolId: string): string => defaultsOf(toolId)?.title ?? 'Orvex';
+
+/** The size that a tool's window opens at, and that it never goes below. */
+export function widgetMinimumSize(toolId: string): Size {
+  return { width: WIDGET_MIN_WIDTH, height: defaultsOf(toolId)?.height ?? WIDGET_MIN_HEIGHT };
+}
+
+export interface ToolWindowConfig {
+  /** The pinned tools, in the order in which they were pinned. */
+  active: string[];
+  /** Kept for older versions; it changes nothing. */
+  alwaysVisible: boolean;
+  /** Where each tool's window last stood; an entry is checked when it is used. */
+  bounds: Record<string, unknown>;
+}
+
+export interface ToolWindowStore {
+  readonly config: Readonly<ToolWindowConfig>;
+  /** Takes the change over and writes the file. */
+  change(change: Partial<ToolWindowConfig>): void;
+}
+
+/** Reads the file, so that nothing can be saved over it unread. */
+export function loadWidgetConfig({ paths, log }: Services): ToolWindowStore {
+  const file = join(paths.appData, 'widgets.json');
+  let config = toToolWindowConfig(readJsonFile(file, (error) => log.devWarn('Could not read widget config:', error)));
+  return {
+    get config() {
+      return config;
+    },
+    change(change) {
+      config = { ...config, ...change };
+      try {
+        writeJsonFile(file, config);
+      } catch (error) {
+        log.devWarn('Could not persist widget config:', error);
+      }
+    },
+  };
+}
+
+export function toToolWindowConfig(value: unknown): ToolWindowConfig {
+  const stored = recordOf(value);
+  return {
+    active: Array.isArray(stored?.active) ? stored.active.map(String) : [],
+    alwaysVisible: stored?.alwaysVisible !== false,
+    bounds: recordOf(stored?.bounds) ?? {},
+  };
+}
+
+/** A saved place, raised to the least size; null when it is no place. */
+export function normalizeSavedBounds(value: unknown, floor: Size = WIDGET_MIN_SIZE): Rect | null {
+  const saved = recordOf(value);
+  const [x, y, width, height] = [saved?.x, saved?.y, saved?.width, saved?.height].map((side) =>
+    Math.round(numberOf(side, Number.NaN)),
+  ) as [number, number, number, number];
+  if ([x, y, width, height].some(Number.isNaN)) return null;
+  return { x, y, width: Math.max(width, floor.width), height: Math.max(height, floor.height) };
+}

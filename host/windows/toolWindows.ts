@@ -1,0 +1,246 @@
+import type { ToolWindowState } from '../../contract/index.ts';
+import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
+import { textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { createAppWindow, whenSettled } from './appWindow.ts';
+import { dockingShifts } from './docking.ts';
+import type { MainWindow } from './mainWindow.ts';
+import { rectFromBounds, rectSubstantiallyVisible, rectsOverlapBeyondTolerance, sameRect } from './rects.ts';
+import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
+import { loadWidgetConfig, normalizeSavedBounds, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
+
+/** Events of a move that the host made itself are over by then. */
+const WIDGET_PROGRAMMATIC_MOVE_MS = 700;
+
+interface ToolWindow {
+  readonly id: string;
+  readonly window: DesktopWindow;
+  /** Where the host last put the window or the user last left it. Its size is the size that every move keeps. */
+  lastValidBounds: Rect;
+  /** Where a minimised window goes once it is restored: moving it now would not last. */
+  pendingDockBounds: Rect | null;
+  isProgrammaticMove: boolean;
+  programmaticTimer?: NodeJS.Timeout;
+}
+
+export type ToolWindows = ReturnType<typeof createToolWindows>;
+
+/** Pinned tools, each in a window of its own. They come and go with the main window and stay where the user puts them. */
+export function createToolWindows(services: Services, mainWindow: MainWindow) {
+  const { displays } = services.platform;
+  const store = loadWidgetConfig(services);
+  /** In the order in which they were opened. */
+  const widgetWindows = new Map<string, ToolWindow>();
+
+  const workAreas = () => displays.all().map((display) => display.workArea);
+  const clampToDisplay = (bounds: Rect) => clampWidgetBoundsToDisplay(bounds, displays.matching(bounds).workArea);
+  const mainBounds = () => (mainWindow.window ? rectFromBounds(mainWindow.window.bounds) : null);
+  const otherTools = (id: string) =>
+    [...widgetWindows.values()].filter((tool) => tool.id !== id).map((tool) => rectFromBounds(tool.window.bounds));
+
+  const getWidgetState = (): ToolWindowState => {
+    const { active, alwaysVisible } = store.config;
+    return { ok: true, activeWidgetIds: active, active, alwaysVisible, open: [...widgetWindows.keys()] };
+  };
+
+  // ---- Opening and closing ----
+
+  function openWidgetWindow(toolId: string): boolean {
+    const id = textOf(toolId).trim();
+    if (!id) return false;
+    const open = widgetWindows.get(id);
+    if (!open) {
+      createWidgetWindow(id, 'when-painted');
+      return true;
+    }
+    if (open.window.minimized) open.window.restore();
+    open.window.show();
+    open.window.focus();
+    return true;
+  }
+
+  function createWidgetWindow(id: string, show: WindowOptions['show']): void {
+    const place = chooseWidgetPlace(id);
+    const floor = widgetMinimumSize(id);
+    const window = createAppWindow(services, `#/widget/${encodeURIComponent(id)}`, {
+      bounds: place,
+      // A small display may have no room for the tool's own least size.
+      minSize: { width: floor.width, height: Math.min(floor.height, place.height) },
+      title: widgetTitle(id),
+      frameless: true,
+      show,
+    });
+    const tool: ToolWindow = {
+      id,
+      window,
+      lastValidBounds: place,
+      pendingDockBounds: null,
+      isProgrammaticMove: false,
+    };
+    widgetWindows.set(id, tool);
+    whenSettled(window, () => takeUserPlacement(tool));
+    window.on('restored', () => takePendingDock(tool));
+    window.on('closed', () => {
+      clearTimeout(tool.programmaticTimer);
+      if (widgetWindows.get(id) === tool) widgetWindows.delete(id);
+    });
+    if (!store.config.active.includes(id)) store.change({ active: [...store.config.active, id] });
+  }
+
+  /** Where it last stood, else beside the main window: never over it. */
+  function chooseWidgetPlace(id: string): Rect {
+    const floor = widgetMinimumSize(id);
+    const saved = normalizeSavedBounds(store.config.bounds[id], floor);
+    const clamped = saved && clampToDisplay(saved);
+    if (clamped && widgetBoundsAreRestorable(id, clamped)) return clamped;
+    const size = clamped ?? floor;
+    const main = mainBounds();
+    const { workArea } = main ? displays.matching(main) : displays.primary();
+    const slot = findBestWidgetPlacement(size, null, { main, tools: otherTools(id), workArea });
+    const { x, y } = slot ?? displays.primary().workArea;
+    return clampToDisplay({ x, y, width: size.width, height: size.height });
+  }
+
+  function widgetBoundsAreRestorable(id: string, bounds: Rect): boolean {
+    const floor = widgetMinimumSize(id);
+    return (
+      bounds.width >= floor.width && bounds.height >= floor.height && rectSubstantiallyVisible(bounds, workAreas())
+    );
+  }
+
+  function closeWidgetWindow(toolId: string, { forget = false } = {}): boolean {
+    const id = textOf(toolId).trim();
+    widgetWindows.get(id)?.window.destroy();
+    if (forget) {
+      const { [id]: _forgotten, ...bounds } = store.config.bounds;
+      store.change({ active: store.config.active.filter((other) => other !== id), bounds });
+    }
+    return true;
+  }
+
+  /** The pins stay, so that `restoreWidgetWindows` brings every tool back to its place. */
+  function hideAllWidgetWindows(): void {
+    const bounds = { ...store.config.bounds };
+    for (const { id, window, pendingDockBounds, lastValidBounds } of [...widgetWindows.values()]) {
+      bounds[id] = pendingDockBounds ?? (window.minimized ? lastValidBounds : rectFromBounds(window.bounds));
+      window.destroy();
+    }
+    store.change({ bounds });
+  }
+
+  function restoreWidgetWindows(): ToolWindowState {
+    for (const id of store.config.active) {
+      if (id && !widgetWindows.has(id)) createWidgetWindow(id, 'when-painted-without-focus');
+    }
+    return getWidgetState();
+  }
+
+  // ---- Places ----
+
+  async function applyWidgetPlacement(tool: ToolWindow, target: Rect): Promise<void> {
+    tool.isProgrammaticMove = true;
+    clearTimeout(tool.programmaticTimer);
+    tool.programmaticTimer = setTimeout(() => {
+      tool.isProgrammaticMove = false;
+    }, WIDGET_PROGRAMMATIC_MOVE_MS);
+    saveWidgetBounds(tool, target);
+    await tool.window.setBounds(target);
+  }
+
+  function saveWidgetBounds(tool: ToolWindow, bounds: Rect): void {
+    tool.lastValidBounds = rectFromBounds(bounds);
+    store.change({ bounds: { ...store.config.bounds, [tool.id]: tool.lastValidBounds } });
+  }
+
+  /** The user may put a tool anywhere; it is only kept on its display. */
+  function takeUserPlacement(tool: ToolWindow): void {
+    if (tool.isProgrammaticMove || tool.window.minimized) return;
+    const chosen = rectFromBounds(tool.window.bounds);
+    if (sameRect(chosen, tool.lastValidBounds)) return;
+    const kept = clampToDisplay(chosen);
+    if (sameRect(kept, chosen)) saveWidgetBounds(tool, chosen);
+    else void applyWidgetPlacement(tool, kept);
+  }
+
+  /** Tool windows that sit against the main window stay against it when it changes its size. */
+  async function moveDockedWidgetsWithMainWindow(before: Rect, after: Rect): Promise<void> {
+    const places = new Map(
+      [...widgetWindows.values()].map((tool) => {
+        const { x, y } = tool.pendingDockBounds ?? rectFromBounds(tool.window.normalBounds);
+        const { width, height } = tool.pendingDockBounds ?? tool.lastValidBounds;
+        return [tool, { x, y, width, height }];
+      }),
+    );
+    const moved = new Map<ToolWindow, Promise<void>>();
+    for (const [tool, shift] of dockingShifts(places, before, after)) {
+      const place = places.get(tool);
+      if (!place || (shift.x === 0 && shift.y === 0)) continue;
+      const target = clampToDisplay({ ...place, x: place.x + shift.x, y: place.y + shift.y });
+      if (tool.window.minimized) {
+        tool.pendingDockBounds = target;
+        saveWidgetBounds(tool, target);
+      } else {
+        moved.set(tool, applyWidgetPlacement(tool, target));
+      }
+    }
+    // None is judged against a neighbour that is still in its old place.
+    await Promise.all(moved.values());
+    for (const tool of moved.keys()) await redockWidgetIfColliding(tool);
+  }
+
+  async function takePendingDock(tool: ToolWindow): Promise<void> {
+    const target = tool.pendingDockBounds;
+    if (!target) return;
+    tool.pendingDockBounds = null;
+    await applyWidgetPlacement(tool, target);
+    await redockWidgetIfColliding(tool);
+  }
+
+  async function redockWidgetIfColliding(tool: ToolWindow): Promise<void> {
+    if (tool.window.destroyed) return;
+    const place = tool.lastValidBounds;
+    const main = mainBounds();
+    const tools = otherTools(tool.id);
+    const collides =
+      !rectSubstantiallyVisible(place, workAreas()) ||
+      [...(main ? [main] : []), ...tools].some((other) => rectsOverlapBeyondTolerance(place, other));
+    if (!collides) return;
+    const { workArea } = displays.matching(place);
+    const slot = findBestWidgetPlacement(place, place, { main, tools, workArea });
+    if (slot) await applyWidgetPlacement(tool, slot);
+  }
+
+  mainWindow.onShown(() => void restoreWidgetWindows());
+  mainWindow.onHidden(hideAllWidgetWindows);
+  mainWindow.onResized(({ before, after }) => void moveDockedWidgetsWithMainWindow(before, after));
+
+  return {
+    /** The open tool windows, the oldest first. */
+    get windows(): readonly { id: string; window: DesktopWindow }[] {
+      return [...widgetWindows.values()];
+    },
+    openWidgetWindow,
+    closeWidgetWindow,
+    hideAllWidgetWindows,
+
+    handlers: {
+      requests: {
+        'open-widget': (_from, toolId) => openWidgetWindow(toolId),
+        'remove-widget': (_from, toolId) => closeWidgetWindow(toolId, { forget: true }),
+        'get-widget-state': getWidgetState,
+        'restore-widget-windows': restoreWidgetWindows,
+        'minimize-widget': (from) => {
+          const isTool = [...widgetWindows.values()].some(({ window }) => window === from);
+          if (isTool) from.minimize();
+          return isTool;
+        },
+        'set-widget-always-visible': (_from, visible) => {
+          store.change({ alwaysVisible: Boolean(visible) });
+          return getWidgetState();
+        },
+        // Tools float whatever page the main window shows.
+        'set-widget-host-page': getWidgetState,
+      },
+    } satisfies PageHandlers,
+  };
+}
