@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import type { BackendRecord } from '../../contract/index.ts';
+import { createGateway } from './gateway.ts';
+
+function openGateway(answer: () => Promise<BackendRecord>) {
+  const sendPythonRequest = vi.fn(answer);
+  const tray = {
+    lastVpnShellState: 'connected' as const,
+    updateVpnShellState: vi.fn(),
+    settleFailedVpnCommand: vi.fn(),
+  };
+  const log = { devLog() {}, devWarn() {}, devError() {}, logStartup() {} };
+  const { requests } = createGateway({ backend: { sendPythonRequest }, log }, tray).handlers;
+  const request = (path: string, json?: unknown) =>
+    requests['request-endpoint'](undefined as never, { path, method: 'POST', headers: {}, json });
+  return { tray, sendPythonRequest, request };
+}
+
+test.each([
+  ['/command_vpn', { action: ' Connect ' }, 'connecting'],
+  ['/command_vpn', { action: 'disconnect' }, 'disconnected'],
+  ['/disconnect_force', undefined, 'disconnected'],
+])('%s %j shows %s before it is sent, and settles when it fails', async (path, json, state) => {
+  const refused = { status: 200, error: 'MFA needed' };
+  const { tray, request } = openGateway(async () => {
+    expect(tray.updateVpnShellState).toHaveBeenCalledExactlyOnceWith(state);
+    return refused;
+  });
+  expect(await request(path, json)).toBe(refused);
+  expect(tray.settleFailedVpnCommand).toHaveBeenCalledExactlyOnceWith(state, 'connected');
+});
+
+test.each([
+  ['/command_vpn', { action: 'status' }],
+  ['/Command_vpn', { action: 'connect' }],
+  ['/files', undefined],
+])('%s %j leaves the tray alone, also when it fails', async (path, json) => {
+  const { tray, request } = openGateway(async () => ({ status: 500 }));
+  await request(path, json);
+  expect(tray.updateVpnShellState).not.toHaveBeenCalled();
+  expect(tray.settleFailedVpnCommand).not.toHaveBeenCalled();
+});
+
+test('a broken bridge settles the tray and reaches the page in its own words', async () => {
+  const { tray, request } = openGateway(() => Promise.reject(new Error('Python IPC timeout (120000ms)')));
+  await expect(request('/disconnect_force')).rejects.toThrow('Python IPC timeout (120000ms)');
+  expect(tray.settleFailedVpnCommand).toHaveBeenCalledOnce();
+});
+
+test('only an upload may take as long as it needs', async () => {
+  const { sendPythonRequest, request } = openGateway(async () => ({ status: 200 }));
+  await request('/upload_file');
+  await request('/upload_file_via_qkd');
+  expect(sendPythonRequest.mock.calls.map((call: unknown[]) => call[1])).toEqual([null, 120_000]);
+});
