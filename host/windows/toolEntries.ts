@@ -1,4 +1,6 @@
-import { recordOf, textOf } from '../fields.ts';
+import type { EndpointResponse } from '../../contract/index.ts';
+import { textOf } from '../fields.ts';
+import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
 /** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
@@ -7,8 +9,8 @@ export function createToolEntryRequests({ backend, broadcastToRenderer }: Servic
     const widgetId = textOf(toolId).trim();
     if (!widgetId) return false;
     const request = { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId } };
-    const answer = await backend.sendPythonRequest(request).catch((error) => ({ error }));
-    if (hasFailed(answer)) return false;
+    const answer: Partial<EndpointResponse> = await backend.sendPythonRequest(request).catch((error) => ({ error }));
+    if (answer.ok === false || endpointFailed(answer)) return false;
     broadcastToRenderer('widget-data-clear', { widgetId, ts: Date.now() });
     return true;
   }
@@ -16,11 +18,4 @@ export function createToolEntryRequests({ backend, broadcastToRenderer }: Servic
   return {
     handlers: { requests: { 'clear-widget-data': (_from, toolId) => clearWidgetData(toolId) } } satisfies PageHandlers,
   };
-}
-
-/** The entries' own answer may report the failure inside an answer that arrived well. */
-function hasFailed(answer: Record<string, unknown>): boolean {
-  return [answer, recordOf(answer.body)].some(
-    (part) => part && (Number(part.status) >= 400 || part.ok === false || Boolean(part.error)),
-  );
 }

@@ -35,8 +35,9 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   const workAreas = () => displays.all().map((display) => display.workArea);
   const clampToDisplay = (bounds: Rect) => clampWidgetBoundsToDisplay(bounds, displays.matching(bounds).workArea);
   const mainBounds = () => (mainWindow.window ? rectFromBounds(mainWindow.window.bounds) : null);
-  const otherTools = (id: string) =>
-    [...widgetWindows.values()].filter((tool) => tool.id !== id).map((tool) => rectFromBounds(tool.window.bounds));
+  /** Where the window stands, or will stand once it is restored. */
+  const placeOf = (tool: ToolWindow) => tool.pendingDockBounds ?? rectFromBounds(tool.window.normalBounds);
+  const otherTools = (id: string) => [...widgetWindows.values()].filter((tool) => tool.id !== id).map(placeOf);
 
   const getWidgetState = (): ToolWindowState => {
     const { active, alwaysVisible } = store.config;
@@ -166,7 +167,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   async function moveDockedWidgetsWithMainWindow(before: Rect, after: Rect): Promise<void> {
     const places = new Map(
       [...widgetWindows.values()].map((tool) => {
-        const { x, y } = tool.pendingDockBounds ?? rectFromBounds(tool.window.normalBounds);
+        const { x, y } = placeOf(tool);
         const { width, height } = tool.pendingDockBounds ?? tool.lastValidBounds;
         return [tool, { x, y, width, height }];
       }),

@@ -1,0 +1,198 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
+import { writeJsonFile } from '../jsonFile.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createConnectionRelay } from './connectionRelay.ts';
+import { createMainWindowController, type MainWindow } from './mainWindow.ts';
+import { createToolEntryRequests } from './toolEntries.ts';
+import { createToolWindows, type ToolWindows } from './toolWindows.ts';
+import { loadWindowState } from './windowState.ts';
+
+let services: FakeServices;
+let mainWindow: MainWindow;
+let tools: ToolWindows;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  services = createFakeServices();
+  services.platform.setDisplays({ workArea: { x: 0, y: 0, width: 1920, height: 1040 } });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Starts the windows as the host does; the main window then shows itself. */
+function start(): void {
+  mainWindow = createMainWindowController(services, loadWindowState(services));
+  tools = createToolWindows(services, mainWindow);
+  mainWindow.createMainWindow();
+  main().finishLoad();
+}
+const main = () => mainWindow.window as FakeWindow;
+const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window as FakeWindow;
+const config = () => JSON.parse(readFileSync(join(services.paths.appData, 'widgets.json'), 'utf8'));
+const place = (window: FakeWindow) => [window.bounds.x, window.bounds.y];
+const pin = (id: string) => {
+  tools.openWidgetWindow(id);
+  tool(id).finishLoad();
+};
+
+test('pinned tools open in a row beside the main window, leave with it and come back without taking the focus', () => {
+  start();
+  pin('password-vault');
+  pin('pc-scan');
+  expect(place(tool('password-vault'))).toEqual([904, 424]);
+  expect(place(tool('pc-scan'))).toEqual([404, 424]);
+  expect(tool('pc-scan').url).toMatch(/#\/widget\/pc-scan$/);
+
+  tool('pc-scan').moveTo({ x: 100, y: 200 });
+  vi.advanceTimersByTime(300);
+  tool('pc-scan').minimize();
+  main().hide();
+  expect(tools.windows).toEqual([]);
+  expect(config()).toEqual({
+    active: ['password-vault', 'pc-scan'],
+    alwaysVisible: true,
+    bounds: {
+      'password-vault': { x: 904, y: 424, width: 500, height: 400 },
+      'pc-scan': { x: 100, y: 200, width: 500, height: 600 },
+    },
+  });
+
+  main().show();
+  tool('pc-scan').finishLoad();
+  expect(place(tool('password-vault'))).toEqual([904, 424]);
+  expect(place(tool('pc-scan'))).toEqual([100, 200]);
+  expect(tool('pc-scan').visible).toBe(true);
+  expect(tool('pc-scan').options.show).toBe('when-painted-without-focus');
+});
+
+test('a tool window goes where the user puts it, as long as that is on the screen', () => {
+  start();
+  pin('pc-scan');
+  tool('pc-scan').moveTo({ x: 1404, y: 300 });
+  vi.advanceTimersByTime(299);
+  expect(config().bounds).toEqual({});
+  vi.advanceTimersByTime(1);
+  expect(config().bounds['pc-scan']).toEqual({ x: 1404, y: 300, width: 500, height: 600 });
+
+  tool('pc-scan').moveTo({ x: 1800, y: 300 });
+  vi.advanceTimersByTime(300);
+  expect(place(tool('pc-scan'))).toEqual([1420, 300]);
+  expect(config().bounds['pc-scan'].x).toBe(1420);
+});
+
+test('docked tools follow the main window when it expands, a minimised one once it is restored', async () => {
+  start();
+  pin('password-vault');
+  pin('pc-scan');
+  await main().setBounds({ x: 1404, y: 424, width: 500, height: 600 });
+  tool('pc-scan').minimize();
+
+  await mainWindow.handlers.requests['set-main-window-expanded'](main(), true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(main().bounds).toEqual({ x: 1024, y: 384, width: 880, height: 640 });
+  expect(place(tool('password-vault'))).toEqual([524, 384]);
+  expect(place(tool('pc-scan'))).toEqual([404, 424]);
+  tool('pc-scan').restore();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(place(tool('pc-scan'))).toEqual([24, 384]);
+
+  await mainWindow.handlers.requests['set-main-window-expanded'](main(), false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([main(), tool('password-vault'), tool('pc-scan')].map(place)).toEqual([
+    [1214, 384],
+    [714, 384],
+    [214, 384],
+  ]);
+});
+
+test('a tool that the expanded main window covers moves to the nearest free slot', async () => {
+  start();
+  pin('pc-scan');
+  tool('pc-scan').moveTo({ x: 0, y: 0 });
+  main().moveTo({ x: 510, y: 200 });
+  vi.advanceTimersByTime(300);
+  await mainWindow.handlers.requests['set-main-window-expanded'](main(), true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(main().bounds.x).toBe(320);
+  expect(place(tool('pc-scan'))).toEqual([1200, 200]);
+});
+
+test('pinning again brings the window back; unpinning forgets the tool', () => {
+  start();
+  pin('secure-notes');
+  tool('secure-notes').minimize();
+  expect(tools.openWidgetWindow(' secure-notes ')).toBe(true);
+  expect(tool('secure-notes').minimized).toBe(false);
+  expect(config().active).toEqual(['secure-notes']);
+
+  // Closed by the desktop, it stays pinned.
+  tool('secure-notes').close();
+  expect(tools.handlers.requests['get-widget-state']()).toMatchObject({ active: ['secure-notes'], open: [] });
+  tools.handlers.requests['restore-widget-windows']();
+  expect(tools.handlers.requests['remove-widget'](main(), 'secure-notes')).toBe(true);
+  expect(tools.handlers.requests['get-widget-state']()).toMatchObject({ active: [], open: [] });
+  expect(config()).toEqual({ active: [], alwaysVisible: true, bounds: {} });
+  expect(tools.openWidgetWindow('  ')).toBe(false);
+});
+
+test('a place on a display that is gone moves to one that is there', () => {
+  writeJsonFile(join(services.paths.appData, 'widgets.json'), {
+    active: ['pc-scan'],
+    bounds: { 'pc-scan': { x: 2500, y: 100, width: 700, height: 650 } },
+  });
+  start();
+  expect(tool('pc-scan').bounds).toEqual({ x: 1220, y: 100, width: 700, height: 650 });
+});
+
+test('a file that cannot be read is reported and left until something changes', () => {
+  const file = join(services.paths.appData, 'widgets.json');
+  writeJsonFile(file, {});
+  writeFileSync(file, '{"active": ["pc-');
+  start();
+  expect(services.logged.join()).toContain('Could not read widget config:');
+  expect(readFileSync(file, 'utf8')).toBe('{"active": ["pc-');
+});
+
+test('only a tool window can minimise itself', () => {
+  start();
+  pin('pc-scan');
+  expect(tools.handlers.requests['minimize-widget'](main())).toBe(false);
+  expect(tools.handlers.requests['minimize-widget'](tool('pc-scan'))).toBe(true);
+  expect([main().minimized, tool('pc-scan').minimized]).toEqual([false, true]);
+});
+
+test.each([
+  [{ ok: true, status: 200 }, true],
+  [{ ok: false, status: 0 }, false],
+  [{ ok: true, status: 500 }, false],
+  [{ error: 'locked' }, false],
+  [new Error('Python bridge closed'), false],
+])('clearing a tool whose backend answers %j: %s', async (answer, cleared) => {
+  services.answer = () => {
+    if (answer instanceof Error) throw answer;
+    return answer;
+  };
+  const clear = createToolEntryRequests(services).handlers.requests['clear-widget-data'];
+  expect(await clear(main(), ' password-vault ')).toBe(cleared);
+  expect(services.requests).toEqual([
+    { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId: 'password-vault' } },
+  ]);
+  expect(services.broadcasts.map((push) => push.channel)).toEqual(cleared ? ['widget-data-clear'] : []);
+});
+
+test('tool windows learn the connection state when it changes and when they ask', () => {
+  start();
+  const { messages } = createConnectionRelay(services).handlers;
+  messages['report-connection-state'](main(), 'Connected ');
+  messages['report-connection-state'](main(), 'connected');
+  expect(services.broadcasts).toEqual([
+    { channel: 'connection-state-changed', payload: { state: 'connected', ts: Date.now() } },
+  ]);
+  messages['report-connection-state'](main(), 'error');
+  messages['request-connection-state'](main());
+  expect(main().sent.at(-1)?.payload).toMatchObject({ state: 'disconnected' });
+});
