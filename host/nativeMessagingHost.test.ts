@@ -1,25 +1,31 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
+import type { Services } from './services.ts';
+import { createFakeServices } from './testing/fakeServices.ts';
 
 const STORE_ORIGIN = 'chrome-extension://bdfhjlnpacegikmobdfhjlnpacegikmo/';
 
+let services: Services;
 let configHome: string;
 beforeEach(() => {
-  configHome = mkdtempSync(join(tmpdir(), "native host's "));
+  services = createFakeServices();
+  configHome = join(services.paths.configHome, "the user's files");
+  mkdirSync(configHome);
 });
-afterEach(() => rmSync(configHome, { recursive: true }));
 
 const launcher = () => join(configHome, 'app/native-host/orvex-native-host');
 const mode = (path: string) => (statSync(path).mode & 0o777).toString(8);
 
 function register(backend: { command: string; frozen: boolean }, extensionIds: string[] = []) {
-  const log = { devLog() {}, devWarn() {}, devError() {}, logStartup() {} };
   registerChromeNativeHost(
-    { paths: { configHome, appData: join(configHome, 'app') }, settings: { extensionIds }, log } as never,
+    {
+      paths: { ...services.paths, configHome, appData: join(configHome, 'app') },
+      settings: { ...services.settings, extensionIds },
+      log: services.log,
+    },
     { args: ['-X', 'utf8', '-u', join(configHome, 'orvex_client.py')], cwd: configHome, ...backend },
   );
 }

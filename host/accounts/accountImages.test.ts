@@ -1,21 +1,19 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import type { Services } from '../services.ts';
+import { createFakeServices } from '../testing/fakeServices.ts';
 import { createAccountImages } from './accountImages.ts';
 
 const ANA = { companyName: 'Corvane AG', email: 'ana@corvane.example', deviceId: 'laptop' };
 
-let folder: string;
-let appData: string;
+let services: Services;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'account-images-'));
-  appData = join(folder, 'app');
+  services = createFakeServices();
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 function write(path: string, content: string): string {
-  const file = join(appData, path);
+  const file = join(services.paths.appData, path);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
   return Buffer.from(content).toString('base64');
@@ -25,7 +23,7 @@ function ask(
   channel: 'get-totp-qr-image' | 'delete-totp-qr-image' | 'get-account-icon-image',
   account: Record<string, string>,
 ) {
-  const { requests } = createAccountImages({ paths: { appData } as never }).handlers;
+  const { requests } = createAccountImages(services).handlers;
   return requests[channel](undefined as never, account as never);
 }
 
@@ -45,7 +43,7 @@ test.each([{ deviceId: '' }, { deviceId: undefined }, { companyName: '..' }, { e
     for (const channel of ['get-totp-qr-image', 'delete-totp-qr-image'] as const) {
       expect(await ask(channel, account)).toEqual({ ok: false, error: 'Missing account info' });
     }
-    expect(existsSync(join(appData, 'qr/outside.png'))).toBe(true);
+    expect(existsSync(join(services.paths.appData, 'qr/outside.png'))).toBe(true);
   },
 );
 

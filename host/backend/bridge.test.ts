@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createBackendBridge } from './bridge.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { type BackendBridge, createBackendBridge } from './bridge.ts';
+import type { BackendCommand } from './command.ts';
 
 /** Does what each request says; `keep` leaves it unanswered until the next one. */
 const BACKEND = `
@@ -20,39 +21,29 @@ createInterface({ input: process.stdin }).on('line', (line) => {
 });
 `;
 
-let folder: string;
-let bridge: ReturnType<typeof openBridge>;
+let services: FakeServices;
+let command: BackendCommand;
+let bridge: BackendBridge;
+const resolveCommand = vi.fn(() => command);
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  folder = mkdtempSync(join(tmpdir(), 'backend-bridge-'));
-  mkdirSync(join(folder, 'cnf'));
-  writeFileSync(join(folder, 'backend.cjs'), BACKEND);
-  bridge = openBridge();
+  services = createFakeServices();
+  mkdirSync(services.paths.cnf, { recursive: true });
+  const script = join(services.dir, 'backend.cjs');
+  writeFileSync(script, BACKEND);
+  command = { command: process.execPath, args: [script], cwd: services.dir, frozen: true };
+  resolveCommand.mockClear();
+  bridge = createBackendBridge({
+    ...services,
+    resolveCommand,
+    env: { NOTE: join(services.paths.cnf, 'backend-crash.json') },
+  });
 });
 afterEach(() => {
   bridge.stop();
   vi.useRealTimers();
-  rmSync(folder, { recursive: true });
 });
-
-function openBridge() {
-  const cnf = join(folder, 'cnf');
-  const told: [channel: string, payload: Record<string, unknown>][] = [];
-  const startupLog: string[] = [];
-  const command = { command: process.execPath, args: [join(folder, 'backend.cjs')], cwd: folder, frozen: true };
-  const resolveCommand = vi.fn(() => command);
-  const silent = () => {};
-  const bridge = createBackendBridge({
-    resolveCommand,
-    env: { NOTE: join(cnf, 'backend-crash.json') },
-    paths: { cnf } as never,
-    log: { devLog: silent, devWarn: silent, devError: silent, logStartup: (line) => startupLog.push(line) },
-    lifecycle: { isQuitting: false, quit: silent, restart: silent },
-    broadcastToRenderer: (channel, payload) => told.push([channel, payload as Record<string, unknown>]),
-  });
-  return { ...bridge, told, startupLog, command, resolveCommand };
-}
 
 test('answers find their requests in any order, and only news without a request goes to the pages', async () => {
   const news = { event: 'Grüße' };
@@ -65,7 +56,7 @@ test('answers find their requests in any order, and only news without a request 
 
   expect(await second).toMatchObject({ requestId: 2, echo: 'second' });
   expect(await first).toMatchObject({ requestId: 1, echo: 'first' });
-  expect(bridge.told).toEqual([['from-python', news]]);
+  expect(services.broadcasts).toEqual([{ channel: 'from-python', payload: news }]);
 });
 
 test('a request that times out has the backend replaced', async () => {
@@ -79,8 +70,11 @@ test('a request that times out has the backend replaced', async () => {
     'Python IPC timeout (120000ms)',
     'Python bridge reset before request 3 completed',
   ]);
-  expect(bridge.told).toEqual([
-    ['python-bridge-reset', { reason: 'timeout on POST /command_vpn', ts: expect.any(Number) }],
+  expect(services.broadcasts).toEqual([
+    {
+      channel: 'python-bridge-reset',
+      payload: { reason: 'timeout on POST /command_vpn', ts: expect.any(Number) },
+    },
   ]);
   expect((await bridge.sendPythonRequest({})).pid).not.toBe(pid);
 });
@@ -92,24 +86,27 @@ test('a crash is told with the note that the backend left, and the next request 
     'Python bridge closed before request 2 completed',
   );
 
-  expect(bridge.told).toEqual([
-    ['backend-crashed', { summary: 'KeyError', request: 'GET /files', willRetry: true, ts: expect.any(Number) }],
+  expect(services.broadcasts).toEqual([
+    {
+      channel: 'backend-crashed',
+      payload: { summary: 'KeyError', request: 'GET /files', willRetry: true, ts: expect.any(Number) },
+    },
   ]);
-  expect(bridge.startupLog).toEqual([
+  expect(services.logged).toContain(
     'backend exited with code 3 after a crash (KeyError while handling GET /files); the next request starts it again',
-  ]);
+  );
   expect(await bridge.sendPythonRequest({ text: 'again' })).toMatchObject({ echo: 'again' });
 });
 
 test('a quiet end is not told, nor is an old note taken for its reason', async () => {
   const note = { ts: Date.now() / 1000 - 10, error: 'of an earlier backend' };
   await expect(bridge.sendPythonRequest({ exit: 0, note })).rejects.toThrow('closed before request 1');
-  expect(bridge.told).toEqual([]);
+  expect(services.broadcasts).toEqual([]);
 });
 
 test('a backend that cannot be started is tried again ever later, and at last only when asked', async () => {
-  bridge.command.command = join(folder, 'missing');
-  const attempts = () => bridge.resolveCommand.mock.calls.length;
+  command.command = join(services.dir, 'missing');
+  const attempts = () => resolveCommand.mock.calls.length;
   const fail = async (text: string) =>
     expect(bridge.sendPythonRequest({})).rejects.toThrow(`Python bridge reset before request ${text} completed`);
 
@@ -123,12 +120,12 @@ test('a backend that cannot be started is tried again ever later, and at last on
   }
   vi.advanceTimersByTime(1e6);
   expect(attempts()).toBe(6);
-  expect(bridge.told.map(([channel, { willRetry }]) => [channel, willRetry])).toEqual([
-    ['python-bridge-reset', undefined],
-    ['backend-crashed', false],
+  expect(services.broadcasts).toEqual([
+    { channel: 'python-bridge-reset', payload: expect.anything() },
+    { channel: 'backend-crashed', payload: expect.objectContaining({ willRetry: false }) },
   ]);
 
   await fail('2');
-  bridge.command.command = process.execPath;
+  command.command = process.execPath;
   expect(await bridge.sendPythonRequest({ text: 'mended' })).toMatchObject({ echo: 'mended' });
 });

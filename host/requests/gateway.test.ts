@@ -1,16 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import type { BackendRecord } from '../../contract/index.ts';
+import { createFakeServices } from '../testing/fakeServices.ts';
 import { createGateway } from './gateway.ts';
 
-function openGateway(answer: () => Promise<BackendRecord>) {
-  const sendPythonRequest = vi.fn(answer);
+function openGateway(answer: () => BackendRecord | Promise<BackendRecord>) {
+  const services = createFakeServices();
+  const sendPythonRequest = vi.spyOn(services.backend, 'sendPythonRequest');
+  services.answer = answer;
   const tray = {
     lastVpnShellState: 'connected' as const,
     updateVpnShellState: vi.fn(),
     settleFailedVpnCommand: vi.fn(),
   };
-  const log = { devLog() {}, devWarn() {}, devError() {}, logStartup() {} };
-  const { requests } = createGateway({ backend: { sendPythonRequest }, log }, tray).handlers;
+  const { requests } = createGateway(services, tray).handlers;
   const request = (path: string, json?: unknown) =>
     requests['request-endpoint'](undefined as never, { path, method: 'POST', headers: {}, json });
   return { tray, sendPythonRequest, request };
@@ -22,7 +24,7 @@ test.each([
   ['/disconnect_force', undefined, 'disconnected'],
 ])('%s %j shows %s before it is sent, and settles when it fails', async (path, json, state) => {
   const refused = { status: 200, error: 'MFA needed' };
-  const { tray, request } = openGateway(async () => {
+  const { tray, request } = openGateway(() => {
     expect(tray.updateVpnShellState).toHaveBeenCalledExactlyOnceWith(state);
     return refused;
   });
@@ -35,7 +37,7 @@ test.each([
   ['/Command_vpn', { action: 'connect' }],
   ['/files', undefined],
 ])('%s %j leaves the tray alone, also when it fails', async (path, json) => {
-  const { tray, request } = openGateway(async () => ({ status: 500 }));
+  const { tray, request } = openGateway(() => ({ status: 500 }));
   await request(path, json);
   expect(tray.updateVpnShellState).not.toHaveBeenCalled();
   expect(tray.settleFailedVpnCommand).not.toHaveBeenCalled();
@@ -48,8 +50,8 @@ test('a broken bridge settles the tray and reaches the page in its own words', a
 });
 
 test('only an upload may take as long as it needs', async () => {
-  const { sendPythonRequest, request } = openGateway(async () => ({ status: 200 }));
+  const { sendPythonRequest, request } = openGateway(() => ({ status: 200 }));
   await request('/upload_file');
   await request('/upload_file_via_qkd');
-  expect(sendPythonRequest.mock.calls.map((call: unknown[]) => call[1])).toEqual([null, 120_000]);
+  expect(sendPythonRequest.mock.calls.map(([, timeoutMs]) => timeoutMs)).toEqual([null, 120_000]);
 });
