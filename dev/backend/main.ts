@@ -1,0 +1,54 @@
+/** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { createInterface } from 'node:readline';
+import type { BackendRecord } from '../../contract/index.ts';
+import { writeJsonFile } from '../../host/jsonFile.ts';
+import { appDataDir, runtimeDir } from '../../host/paths.ts';
+import { systemClock } from '../../ui/src/app/clock.ts';
+import { serveControl } from './control.ts';
+import { createPushSockets } from './pushSockets.ts';
+import { isScene } from './scenes.ts';
+import { serveSignInPage } from './signInPage.ts';
+import { createSimulation } from './simulation.ts';
+import type { Disk } from './world.ts';
+
+const appData = appDataDir(process.env);
+const sockets = runtimeDir(process.env);
+const scene = process.env.ORVEX_SCENE || 'account';
+if (!isScene(scene)) throw new Error(`There is no scene "${scene}".`);
+
+const disk: Disk = {
+  exists: (path) => existsSync(join(appData, path)),
+  read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
+  write(path, content, encoding) {
+    mkdirSync(dirname(join(appData, path)), { recursive: true });
+    writeFileSync(join(appData, path), content, encoding);
+  },
+  remove: (path) => rmSync(join(appData, path), { force: true }),
+};
+
+function crash(error: string, request: string): never {
+  writeJsonFile(join(appData, 'cnf/backend-crash.json'), { ts: Date.now() / 1000, error, request });
+  process.exit(1);
+}
+
+const simulation = createSimulation({
+  clock: systemClock,
+  disk,
+  push: createPushSockets(sockets),
+  crash,
+  scene,
+  signInPage: await serveSignInPage(),
+});
+serveControl(simulation, sockets);
+
+createInterface(process.stdin)
+  .on('line', (line) => {
+    const request: BackendRecord = JSON.parse(line);
+    simulation.answer(request).then(
+      (reply) => process.stdout.write(`${JSON.stringify(reply)}\n`),
+      (error) => crash(String(error), String(request.path ?? request.action)),
+    );
+  })
+  .on('close', () => process.exit(0));

@@ -1,0 +1,39 @@
+import { chmodSync, cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'vite';
+
+/**
+ * Makes `build/app`, the folder that an installation places under its `resources/`: the host in one file,
+ * the page bundle, the pictures and a launcher. It needs Node.js and a browser, and nothing from npm.
+ */
+const source = join(import.meta.dirname, '..');
+const app = join(source, 'build', 'app');
+
+await build({
+  configFile: false,
+  root: source,
+  logLevel: 'warn',
+  build: { ssr: 'host/main.ts', target: 'node20', outDir: join(app, 'host'), emptyOutDir: true },
+  ssr: { noExternal: true },
+});
+await build({ configFile: join(source, 'vite.config.ts'), logLevel: 'warn' });
+
+for (const folder of ['ui/dist', 'res']) cpSync(join(source, folder), join(app, folder), { recursive: true });
+
+const { name, productName, version, type, engines } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
+writeFileSync(join(app, 'package.json'), `${JSON.stringify({ name, productName, version, type, engines }, null, 2)}\n`);
+
+const launcher = join(app, 'orvex-client');
+writeFileSync(
+  launcher,
+  `#!/bin/sh
+# Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
+PATH="$PATH:/usr/local/bin:/usr/bin"
+if ! command -v node >/dev/null; then
+  echo 'Orvex Client needs Node.js 20 or newer.' >&2
+  exit 1
+fi
+exec node "$(dirname "$(readlink -f "$0")")/host/main.js" "$@"
+`,
+);
+chmodSync(launcher, 0o755);
