@@ -1,0 +1,55 @@
+import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { homedir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { buildRendererAppUrl } from './pageAddress.ts';
+import { configHome, pageStorageDir, resolvePaths, runtimeDir } from './paths.ts';
+import { createFakeServices } from './testing/fakeServices.ts';
+
+test('only an absolute folder that exists replaces the usual ones', () => {
+  expect(configHome({ XDG_CONFIG_HOME: '/elsewhere' })).toBe('/elsewhere');
+  expect(configHome({ XDG_CONFIG_HOME: 'elsewhere' })).toBe(join(homedir(), '.config'));
+  expect(runtimeDir({ XDG_RUNTIME_DIR: '/tmp' })).toBe('/tmp/orvex');
+  expect(runtimeDir({ XDG_RUNTIME_DIR: '/missing' })).toBe(`/tmp/orvex-${userInfo().uid}`);
+});
+
+test('sockets lie in a private folder, and never under a name that would be cut short', () => {
+  const { dir, log, logged } = createFakeServices();
+  mkdirSync(join(dir, 'orvex'), { mode: 0o755 });
+  const application = { folder: dir, resources: dir, development: false };
+  const { socketPath } = resolvePaths({ XDG_RUNTIME_DIR: dir }, application, log);
+
+  expect(socketPath('vxrnetworks')).toBe(join(dir, 'orvex/vxrnetworks.sock'));
+  expect(statSync(join(dir, 'orvex')).mode & 0o777).toBe(0o700);
+  expect(logged).toEqual([]);
+  expect(socketPath('x'.repeat(100))).toBeNull();
+  expect(logged).toHaveLength(1);
+});
+
+test("a file of the installation wins over the application's own", () => {
+  const { dir, log } = createFakeServices();
+  const application = { folder: join(dir, 'app'), resources: dir, development: false };
+  const { resolveResourcePath } = resolvePaths({ XDG_RUNTIME_DIR: dir }, application, log);
+  expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'app/res/icon.png'));
+  mkdirSync(join(dir, 'res'));
+  writeFileSync(join(dir, 'res/icon.png'), '');
+  expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'res/icon.png'));
+});
+
+test('the page storage of an older version is taken over once', () => {
+  const { dir } = createFakeServices();
+  mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
+  expect(pageStorageDir(dir)).toBe(join(dir, 'Orvex Client'));
+  expect(existsSync(join(dir, 'Orvex Client/Local Storage'))).toBe(true);
+  mkdirSync(join(dir, 'orvex-client-linux'));
+  pageStorageDir(dir);
+  expect(existsSync(join(dir, 'orvex-client-linux'))).toBe(true);
+});
+
+test.each([
+  [null, ['#/widget/pc-scan'], 'file:///opt/Orvex%20Client/index.html#/widget/pc-scan'],
+  [null, [undefined, { a: '1' }], 'file:///opt/Orvex%20Client/index.html?a=1#/boot'],
+  ['http://localhost:5173', [], 'http://localhost:5173/#/boot'],
+] as const)('from %s with %j: %s', (devServer, [hash, query], address) => {
+  expect(buildRendererAppUrl({ page: '/opt/Orvex Client/index.html', devServer }, hash, query)).toBe(address);
+});

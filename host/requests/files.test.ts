@@ -1,0 +1,40 @@
+import { existsSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createFileRequests } from './files.ts';
+
+const page = undefined as never;
+let services: FakeServices;
+let requests: ReturnType<typeof createFileRequests>['handlers']['requests'];
+beforeEach(() => {
+  services = createFakeServices();
+  requests = createFileRequests(services, { window: null }).handlers.requests;
+});
+
+test('a text file is read up to 8 MiB', async () => {
+  const path = join(services.dir, 'passwords.csv');
+  expect(await requests['read-text-file'](page, path)).toEqual({ error: expect.stringContaining('ENOENT') });
+  expect(await requests['read-text-file'](page, '')).toEqual({ error: 'No path provided.' });
+  writeFileSync(path, 'größe');
+  expect(await requests['read-text-file'](page, path)).toEqual({ content: 'größe' });
+  truncateSync(path, 8 * 1024 * 1024);
+  expect(await requests['read-text-file'](page, path)).toHaveProperty('content');
+  truncateSync(path, 8 * 1024 * 1024 + 1);
+  expect(await requests['read-text-file'](page, path)).toEqual({ error: 'That file is too large to import.' });
+});
+
+test('a text is saved where the user says, and nowhere when the user cancels', async () => {
+  const path = join(services.dir, 'export.csv');
+  expect(await requests['save-text-file'](page, { content: 'a;b' })).toEqual({ canceled: true });
+  expect(existsSync(path)).toBe(false);
+  expect(services.platform.askedDialogs[0]).toMatchObject({
+    defaultPath: '/home/ana/downloads/export.csv',
+    filters: [{ name: 'CSV', extensions: ['csv'] }],
+  });
+
+  services.platform.dialogAnswers.push([path], [services.dir]);
+  expect(await requests['save-text-file'](page, { content: 'a;b' })).toEqual({ path });
+  expect(readFileSync(path, 'utf8')).toBe('a;b');
+  expect(await requests['save-text-file'](page, {})).toEqual({ error: expect.stringContaining('EISDIR') });
+});

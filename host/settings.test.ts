@@ -1,0 +1,36 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { writeJsonFile } from './jsonFile.ts';
+import { loadSettings } from './settings.ts';
+import { createFakeServices } from './testing/fakeServices.ts';
+
+test('the environment wins over the installation, and nothing stands in for a missing secret', () => {
+  const { paths, log, logged } = createFakeServices();
+  const load = (env: NodeJS.ProcessEnv) => loadSettings(env, paths.installPrefix, false, log);
+
+  expect(load({ ORVEX_APP_PORT: '9000' })).toMatchObject({ secret: null, webSite: null, browser: null, appPort: 9000 });
+  expect(logged).toEqual([expect.stringContaining('No shared secret')]);
+
+  writeJsonFile(join(paths.installPrefix, 'settings.json'), {
+    secret: 'of the installation',
+    webSite: 'https://orvex.example',
+    externalLinks: {
+      PRIVACY_POLICY: 'https://orvex.example/privacy',
+      AGE_ENCRYPTION: 'file:///etc',
+      OTHER: 'https://x',
+    },
+    extensionIds: ['one', 2],
+  });
+  expect(load({ ORVEX_SECRET: '' })).toMatchObject({
+    secret: 'of the installation',
+    webSite: 'https://orvex.example',
+    externalLinks: { PRIVACY_POLICY: 'https://orvex.example/privacy' },
+    extensionIds: ['one'],
+    appPort: 8057,
+  });
+  expect(load({ ORVEX_SECRET: 'mine', ORVEX_EXTENSION_IDS: 'a,b' })).toMatchObject({
+    secret: 'mine',
+    extensionIds: ['a', 'b'],
+  });
+  expect(logged).toHaveLength(1);
+});
