@@ -1,0 +1,26 @@
+import { textOf } from './fields.ts';
+import type { Services } from './services.ts';
+import type { MainWindow } from './windows/mainWindow.ts';
+
+export type ShowNativeNotification = ReturnType<typeof createNativeNotifications>;
+
+/** The client's notices on the desktop. A click on one brings the main window forward. */
+export function createNativeNotifications(
+  { platform: { notices }, paths }: Pick<Services, 'platform' | 'paths'>,
+  mainWindow: Pick<MainWindow, 'focusMainWindow'>,
+) {
+  return function showNativeNotification(title: string, body: unknown): void {
+    if (!notices.supported) return;
+    notices.show({
+      title,
+      body: sanitizeNotificationText(body),
+      icon: paths.resolveResourcePath('res', 'app_icon.png'),
+      onClick: mainWindow.focusMainWindow,
+    });
+  };
+}
+
+/** One line of at most 400 characters. */
+export function sanitizeNotificationText(value: unknown): string {
+  return textOf(value).replace(/\s+/g, ' ').trim().slice(0, 400);
+}
