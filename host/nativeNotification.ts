@@ -1,4 +1,4 @@
-import { textOf } from './fields.ts';
+import { sanitizeNotificationText } from './noticeText.ts';
 import type { Services } from './services.ts';
 import type { MainWindow } from './windows/mainWindow.ts';
 
@@ -18,9 +18,4 @@ export function createNativeNotifications(
       onClick: mainWindow.focusMainWindow,
     });
   };
-}
-
-/** One line of at most 400 characters. */
-export function sanitizeNotificationText(value: unknown): string {
-  return textOf(value).replace(/\s+/g, ' ').trim().slice(0, 400);
 }

@@ -1,6 +1,6 @@
 import type { BackendRecord, PushChannel, PushPayloads, UpdateDownloadEvent } from '../../contract/index.ts';
 import { numberOf, recordOf, textOf } from '../fields.ts';
-import { sanitizeNotificationText } from '../nativeNotification.ts';
+import { sanitizeNotificationText } from '../noticeText.ts';
 
 /** What the host itself does on a push; the first argument of `act` names one of these. */
 export interface PushActions {

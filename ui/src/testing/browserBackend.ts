@@ -6,6 +6,7 @@ import type { AppearanceMode, BackendRecord, EndpointResponse, ToolWindowState }
 import { isScene } from '../../../dev/backend/scenes.ts';
 import { createSimulation, type Simulation } from '../../../dev/backend/simulation.ts';
 import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
+import { routeStatusMessage, updateReport } from '../../../host/push/statusRoutes.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 
@@ -52,41 +53,17 @@ const sessionDisk: Disk = {
   remove: (path) => sessionStorage.removeItem(`simulation.${path}`),
 };
 
-/** The pushes that the simulation makes, as the host hands them to the pages. */
+/** Leads a push to the pages by the host's own routes. */
 function routePush(push: FakeBridge['push'], socket: PushSocket, message: BackendRecord): void {
-  const ts = Date.now();
-  const stamp = { ts, source: 'socket' } as const;
-  const { type, vpn_traffic, checkvpnstatus } = message;
-  if (message.update_download) push('update-download-event', { ...message, ts, source: socket });
-  else if (socket === 'vxrnetworks') push('ad-auth-result', message);
-  else if (type === 'notification') {
-    const notification = message.notification as { message: string };
-    push('notification-created', { ...notification, ...stamp });
-  } else if (type === 'security-alert') push('security-alert', { ...(message.alert as object), ts });
-  else if (type === 'refresh_app_variables') push('refresh-app-variables', { ts });
-  else if (type === 'totp_qr') push('totp-qr', { b64: String(message.b64), ts });
-  else if (type === 'page_refresh') location.reload();
-  else if (type === 'live_logs') {
-    const { context_key, profile, lines, line_count } = message;
-    push('vpn-live-logs', {
-      contextKey: String(context_key),
-      profile: String(profile),
-      lines: lines as string[],
-      lineCount: Number(line_count),
-      logAvailable: true,
-      ...stamp,
-    });
-  } else if (vpn_traffic) {
-    const { total_upload, total_download } = vpn_traffic as Record<string, number>;
-    push('vpn-traffic', { totalUpload: Number(total_upload), totalDownload: Number(total_download), ...stamp });
-  } else if (checkvpnstatus) {
-    const { abort, reason } = message;
-    push('vpn-status', {
-      state: String(checkvpnstatus),
-      abort: abort === true,
-      reason: String(reason ?? ''),
-      ...stamp,
-    });
+  if (socket === 'vxrnetworks') {
+    const update = updateReport(message, socket, Date.now());
+    if (update) push('update-download-event', update);
+    else push('ad-auth-result', message);
+    return;
+  }
+  for (const step of routeStatusMessage(message, Date.now())) {
+    if ('send' in step) push(step.send, step.payload);
+    else if (step.act === 'reloadMainWindow') location.reload();
   }
 }
 

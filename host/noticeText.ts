@@ -1,0 +1,6 @@
+import { textOf } from './fields.ts';
+
+/** One line of at most 400 characters. */
+export function sanitizeNotificationText(value: unknown): string {
+  return textOf(value).replace(/\s+/g, ' ').trim().slice(0, 400);
+}
