@@ -1,0 +1,107 @@
+import { existsSync } from 'node:fs';
+import type { TrayAction, TrayModel, VpnShellState } from '../../contract/index.ts';
+import type { Tray } from '../../platform/types.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import type { MainWindow } from '../windows/mainWindow.ts';
+import { buildTrayMenuTemplate, type TrayMenuActions } from './trayMenu.ts';
+import { sanitizeTrayModel } from './trayModel.ts';
+import { nextVpnShellState, settledVpnShellState } from './trayState.ts';
+
+const TRAY_TOOLTIPS: Record<VpnShellState, string> = {
+  disconnected: 'Orvex Client — disconnected',
+  connecting: 'Orvex Client — connecting',
+  connected: 'Orvex Client — connected',
+  error: 'Orvex Client — connection problem',
+};
+
+/** The icon in the desktop's panel: it shows the VPN's state, and its menu what the main window's page reports. */
+export function createTrayController(services: Services, mainWindow: MainWindow) {
+  const { platform, paths, log, lifecycle, backend } = services;
+  let lastVpnShellState: VpnShellState = 'disconnected';
+  let trayModel: TrayModel | null = null;
+  let tray: Tray | null = null;
+
+  const trayIconPathFor = (state: VpnShellState) => paths.resolveResourcePath('res', `${state}-tray.png`);
+
+  function createTray(): void {
+    const icon = trayIconPathFor(lastVpnShellState);
+    if (!existsSync(icon)) {
+      log.devWarn(`Tray icon missing at ${icon} - skipping tray.`);
+      return;
+    }
+    tray = platform.createTray({
+      icon,
+      tooltip: TRAY_TOOLTIPS[lastVpnShellState],
+      menu: buildTrayMenuTemplate(trayModel, menuActions),
+      onClick: mainWindow.focusMainWindow,
+    });
+  }
+
+  function showState(state: VpnShellState): void {
+    lastVpnShellState = state;
+    const icon = trayIconPathFor(state);
+    if (existsSync(icon)) tray?.setIcon(icon);
+    tray?.setTooltip(TRAY_TOOLTIPS[state]);
+  }
+
+  function rebuildTrayMenu(): void {
+    tray?.setMenu(buildTrayMenuTemplate(trayModel, menuActions));
+  }
+
+  const menuActions: TrayMenuActions = {
+    open: showMainWindowFromTray,
+    send: sendTrayAction,
+    disconnect() {
+      const request = { action: 'http_request', path: '/disconnect_force', method: 'GET' };
+      // The tray follows the tunnel's own report, not this answer.
+      backend.sendPythonRequest(request).catch(() => {});
+    },
+    quit: lifecycle.quit,
+    icon: trayMenuIcon,
+  };
+
+  function showMainWindowFromTray(): void {
+    if (!lifecycle.isQuitting) mainWindow.focusMainWindow();
+  }
+
+  function sendTrayAction(action: TrayAction, { showWindow } = { showWindow: false }): void {
+    if (lifecycle.isQuitting) return;
+    if (showWindow) mainWindow.focusMainWindow();
+    if (mainWindow.window) mainWindow.deliver('tray-action', action);
+  }
+
+  /** In the ink that reads on the menu; tools without a picture show none. */
+  function trayMenuIcon(name: string): string | undefined {
+    const ink = name.startsWith('dot-') ? '' : platform.theme.dark ? '-dark' : '-light';
+    const file = paths.resolveResourcePath('res', 'tray-menu', `${name}${ink}.png`);
+    return existsSync(file) ? file : undefined;
+  }
+
+  platform.theme.onChange(rebuildTrayMenu);
+
+  return {
+    createTray,
+    /** What the tray shows now. */
+    get lastVpnShellState() {
+      return lastVpnShellState;
+    },
+    updateVpnShellState(next: string, abort = false): void {
+      showState(nextVpnShellState(lastVpnShellState, next, abort));
+    },
+    /** A VPN command failed for which the tray had moved ahead. */
+    settleFailedVpnCommand(optimistic: VpnShellState, previous: VpnShellState): void {
+      showState(settledVpnShellState(lastVpnShellState, optimistic, previous));
+    },
+
+    handlers: {
+      messages: {
+        'tray-model': (from, model) => {
+          if (from !== mainWindow.window) return;
+          trayModel = sanitizeTrayModel(model);
+          rebuildTrayMenu();
+          if (trayModel) mainWindow.pageListens();
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}
