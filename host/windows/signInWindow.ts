@@ -1,0 +1,58 @@
+import type { AuthResultPayload } from '../../contract/index.ts';
+import type { DesktopWindow } from '../../platform/types.ts';
+import type { Services } from '../services.ts';
+import { openInBrowser } from './appWindow.ts';
+import type { MainWindow } from './mainWindow.ts';
+
+/** Shows a company directory's sign-in page and takes the code that it sends back to the backend. */
+export function createSignInWindow(services: Services, mainWindow: MainWindow) {
+  const { platform, backend, broadcastToRenderer } = services;
+  let authWindow: DesktopWindow | null = null;
+
+  function openAuthWindow(url: string): void {
+    if (authWindow) {
+      authWindow.load(url);
+      authWindow.focus();
+      return;
+    }
+    const window = platform.createWindow({
+      url,
+      bounds: { width: 520, height: 720 },
+      ...(mainWindow.window && { parent: mainWindow.window }),
+      allowNavigation(target) {
+        const callback = readCallback(target);
+        if (!callback) return true;
+        window.destroy();
+        void finishSignIn(callback);
+        return false;
+      },
+      onNewWindow: (target) => void openInBrowser(services, target),
+    });
+    authWindow = window;
+    window.on('closed', () => {
+      authWindow = null;
+    });
+  }
+
+  async function finishSignIn(callback: SignInCallback): Promise<void> {
+    const result = await backend
+      .sendPythonRequest({ action: 'HANDLE_AD_CALLBACK', ...callback })
+      .catch((error: Error): AuthResultPayload => ({ error: error.message, auth_page: 'auth_failed.html' }));
+    broadcastToRenderer('ad-auth-result', result);
+  }
+
+  return { openAuthWindow };
+}
+
+interface SignInCallback {
+  code: string;
+  state: string | null;
+}
+
+/** The directory's way back to the client is any address with a code. */
+function readCallback(address: string): SignInCallback | null {
+  if (!URL.canParse(address)) return null;
+  const { searchParams } = new URL(address);
+  const code = searchParams.get('code');
+  return code ? { code, state: searchParams.get('state') } : null;
+}

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createMainWindowController, type MainWindow } from './mainWindow.ts';
+import { createSignInWindow } from './signInWindow.ts';
+import { createWebWindows } from './webWindows.ts';
+import { loadWindowState } from './windowState.ts';
+
+let services: FakeServices;
+let mainWindow: MainWindow;
+
+beforeEach(() => {
+  services = createFakeServices();
+  mainWindow = createMainWindowController(services, loadWindowState(services));
+  mainWindow.createMainWindow();
+});
+const main = () => mainWindow.window as FakeWindow;
+const newest = () => services.platform.windows.at(-1) as FakeWindow;
+
+test.each([
+  ['https://client/back?code=c1&state=s1', { code: 'c1', state: 's1' }],
+  ['https://client/back?code=c1', { code: 'c1', state: null }],
+])('the sign-in page that goes to %s is done', async (address, callback) => {
+  services.answer = () => ({ auth_provider: 'ad', email: 'ana@example.com' });
+  createSignInWindow(services, mainWindow).openAuthWindow('https://login.example.com');
+  const window = newest();
+  expect(window.options).toMatchObject({ parent: main(), url: 'https://login.example.com' });
+  expect(window.options.bridge).toBeUndefined();
+  const { allowNavigation } = window.options;
+  expect(
+    ['https://login.example.com/next?code=', 'about:blank#code=1', 'no address'].every((url) => allowNavigation?.(url)),
+  ).toBe(true);
+
+  expect(allowNavigation?.(address)).toBe(false);
+  expect(window.destroyed).toBe(true);
+  expect(services.requests).toEqual([{ action: 'HANDLE_AD_CALLBACK', ...callback }]);
+  await vi.waitFor(() =>
+    expect(services.broadcasts).toEqual([
+      { channel: 'ad-auth-result', payload: { auth_provider: 'ad', email: 'ana@example.com' } },
+    ]),
+  );
+});
+
+test('a sign-in that the backend does not finish is reported as failed; a new one reuses the open window', async () => {
+  services.answer = () => Promise.reject(new Error('Python IPC timeout (120000ms)'));
+  const { openAuthWindow } = createSignInWindow(services, mainWindow);
+  openAuthWindow('https://login.example.com/1');
+  openAuthWindow('https://login.example.com/2');
+  expect(services.platform.windows).toHaveLength(2);
+  expect(newest().loads).toEqual(['https://login.example.com/1', 'https://login.example.com/2']);
+
+  newest().options.allowNavigation?.('https://client/back?code=c1');
+  await vi.waitFor(() =>
+    expect(services.broadcasts).toEqual([
+      {
+        channel: 'ad-auth-result',
+        payload: { error: 'Python IPC timeout (120000ms)', auth_page: 'auth_failed.html' },
+      },
+    ]),
+  );
+  openAuthWindow('https://login.example.com/3');
+  expect(services.platform.windows).toHaveLength(3);
+});
+
+test('there is one window for the company drive, and its links open in the browser', () => {
+  const open = createWebWindows(services).handlers.requests['open-url-window'];
+  expect(open(main(), 'https://drive.example.com', ' Drive ')).toBe(true);
+  const drive = newest();
+  expect(open(main(), 'https://drive.example.com', 'drive')).toBe(true);
+  expect([newest(), drive.visible]).toEqual([drive, false]);
+  drive.finishLoad();
+  drive.minimize();
+  open(main(), 'https://drive.example.com', 'drive');
+  expect([newest(), drive.minimized, drive.focused]).toEqual([drive, false, true]);
+
+  drive.options.onNewWindow?.(' https://intranet.example.com ');
+  drive.options.onNewWindow?.('javascript:alert(1)');
+  expect(services.platform.opened).toEqual(['https://intranet.example.com']);
+
+  drive.close();
+  open(main(), 'https://drive.example.com', 'drive');
+  open(main(), 'http://help.example.com');
+  open(main(), 'http://help.example.com');
+  expect(services.platform.windows).toHaveLength(5);
+});
+
+test.each([
+  ['HTTPS://example.com', true],
+  ['mailto:ana@example.com', false],
+  ['file:///etc/passwd', false],
+  ['', false],
+])('"%s" opens: %s', (address, opens) => {
+  const { requests } = createWebWindows(services).handlers;
+  expect(requests['open-url-external'](main(), address)).toBe(opens);
+  expect(services.platform.opened).toEqual(opens ? [address] : []);
+  expect(requests['open-url-window'](main(), address)).toBe(opens);
+});

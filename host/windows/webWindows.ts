@@ -1,0 +1,56 @@
+import type { DesktopWindow } from '../../platform/types.ts';
+import { textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { isWebAddress, openInBrowser } from './appWindow.ts';
+
+/** Web pages inside the client, above all the company drive. They have no bridge and reach nothing of the host. */
+export function createWebWindows(services: Services) {
+  const { platform, log } = services;
+  let companyDriveWindow: DesktopWindow | null = null;
+
+  function openUrlWindow(address: unknown, kind: unknown): boolean {
+    const url = textOf(address);
+    if (!isWebAddress(url)) return false;
+    const isDrive = textOf(kind).trim().toLowerCase() === 'drive';
+    if (isDrive && companyDriveWindow) {
+      bringToFront(companyDriveWindow);
+      return true;
+    }
+    const window = platform.createWindow({
+      url,
+      bounds: { width: 980, height: 720 },
+      minSize: { width: 900, height: 640 },
+      backgroundColor: '#ffffff',
+      onNewWindow: isDrive ? openDriveLinkInBrowser : (link) => void openInBrowser(services, link),
+    });
+    if (isDrive) {
+      companyDriveWindow = window;
+      window.on('closed', () => {
+        companyDriveWindow = null;
+      });
+    }
+    return true;
+  }
+
+  /** The company's internal sites are for the user's own browser. */
+  function openDriveLinkInBrowser(link: string): void {
+    if (!openInBrowser(services, link.trim())) log.devWarn('Drive link not opened (not a web address):', link);
+  }
+
+  return {
+    handlers: {
+      requests: {
+        'open-url-external': (_from, address) => openInBrowser(services, textOf(address)),
+        'open-url-window': (_from, address, kind = 'generic') => openUrlWindow(address, kind),
+      },
+    } satisfies PageHandlers,
+  };
+}
+
+function bringToFront(window: DesktopWindow): void {
+  if (window.minimized) window.restore();
+  // A window that is not seen yet shows itself once it is painted.
+  if (!window.visible) return;
+  window.show();
+  window.focus();
+}
