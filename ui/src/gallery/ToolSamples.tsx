@@ -1,0 +1,220 @@
+import { useState } from 'react';
+import {
+  AddIcon,
+  DeleteIcon,
+  LockIcon,
+  PasswordVaultIcon,
+  PcScanIcon,
+  PinIcon,
+  RefreshIcon,
+  SearchIcon,
+  SecurityIcon,
+  WarningIcon,
+} from '../app/kit/icons.ts';
+import {
+  TkAvatar,
+  TkButton,
+  TkCheck,
+  TkCheckButton,
+  TkChips,
+  TkDrop,
+  TkEmblem,
+  TkExtensionPill,
+  TkHeader,
+  TkHeaderButton,
+  TkNotice,
+  TkPanel,
+  TkProgress,
+  TkRow,
+  TkSectionLabel,
+  TkSeverity,
+  TkSpinner,
+  TkStat,
+  TkStatus,
+  TkTabs,
+  TkTextButton,
+  TkTiles,
+  TkToast,
+  TkToggle,
+  TkTool,
+  ToolContext,
+  type ToolGate,
+} from '../app/kit/index.ts';
+import type { Words } from './words.ts';
+
+const nothing = () => {};
+const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 10 } as const;
+
+const context = (words: Words, gate: ToolGate | null = null) => ({
+  placement: 'window' as const,
+  tool: { id: 'password-vault', name: words.name, summary: words.summary, Icon: PasswordVaultIcon },
+  windowControls: <TkHeaderButton icon={PinIcon} label="Unpin" onClick={nothing} variant="outline" />,
+  gate,
+});
+
+/** Lists, choices and states. */
+export function ToolSamples({ words }: { words: Words }) {
+  const options = words.options.map((label, index) => ({ id: `${index}`, label, count: index * 7 }));
+  const [choice, setChoice] = useState<string>('1');
+  const [on, setOn] = useState(true);
+  const choose = { options, value: choice, onChange: setChoice, label: words.name };
+  return (
+    <ToolContext value={context(words)}>
+      <TkTool
+        header={
+          <TkHeader
+            onBack={nothing}
+            actions={<TkHeaderButton icon={AddIcon} label={words.action} onClick={nothing} />}
+          />
+        }
+        toolbar={
+          <>
+            <label className="tk-search">
+              <SearchIcon />
+              <input placeholder={words.summary} />
+            </label>
+            <TkTabs {...choose} />
+          </>
+        }
+        footer={
+          <>
+            <span className="tk-footer-note">
+              <LockIcon /> {words.short}
+            </span>
+            <div className="tk-footer-actions">
+              <TkButton>{words.other}</TkButton>
+              <TkButton variant="primary" icon={PcScanIcon}>
+                {words.action}
+              </TkButton>
+            </div>
+          </>
+        }
+      >
+        <TkStatus Icon={SecurityIcon} tone="ok" title={words.short} sub={words.long} meta="14:05" highlighted />
+        <TkStatus
+          Icon={WarningIcon}
+          tone="danger"
+          title={words.name}
+          sub={words.summary}
+          action={<TkTextButton>{words.short}</TkTextButton>}
+        />
+        <TkStatus Icon={SecurityIcon} tone="warn" title={words.name} onClick={nothing} />
+        <TkTiles {...choose} options={options.map((option) => ({ ...option, sub: words.short, Icon: PcScanIcon }))} />
+        <TkChips {...choose} />
+        <TkSectionLabel action={<TkTextButton icon={RefreshIcon}>{words.action}</TkTextButton>}>
+          {words.name}
+        </TkSectionLabel>
+        <TkPanel title={words.name} action={<TkToggle checked={on} onChange={setOn} label={words.name} />}>
+          <TkRow
+            leading={<TkAvatar letter="A" />}
+            title={words.name}
+            sub={words.value}
+            trailing={<TkCheckButton checked={on} onToggle={() => setOn(!on)} label={words.name} />}
+            onClick={nothing}
+            as="div"
+          />
+          <TkRow
+            leading={<TkAvatar Icon={LockIcon} />}
+            title={words.summary}
+            titleExtra={<TkSeverity level="critical" />}
+            detail={`/home/ana/${words.value}/${words.value}`}
+            onClick={nothing}
+          />
+          <TkRow leading={<TkAvatar letter="ن" />} title={words.name} selected onClick={nothing} />
+          <TkRow leading={<TkAvatar letter="Z" />} title={words.name} sub={words.value} disabled onClick={nothing} />
+        </TkPanel>
+        <TkRow
+          className="tk-row--card"
+          title={words.name}
+          sub={words.summary}
+          trailing={<TkCheck round />}
+          onClick={nothing}
+        />
+        <div className="tk-stats">
+          <TkStat label={words.short} value="1,284" />
+          <TkStat label={words.short} value="3" tone="danger" />
+          <TkStat label={words.short} value="00:14" />
+        </div>
+      </TkTool>
+    </ToolContext>
+  );
+}
+
+/** Buttons, messages, files and pictures. */
+export function ToolPartSamples({ words }: { words: Words }) {
+  return (
+    <TkTool header={<TkHeader title={words.name} subtitle={words.long} Icon={LockIcon} onBack={nothing} />}>
+      <div style={line}>
+        {(['primary', 'secondary', 'danger', 'danger-solid', 'ghost'] as const).map((variant) => (
+          <TkButton key={variant} variant={variant} icon={DeleteIcon}>
+            {words.action}
+          </TkButton>
+        ))}
+        <TkButton variant="primary" disabled>
+          {words.action}
+        </TkButton>
+      </div>
+      <div style={line}>
+        <TkTextButton icon={AddIcon}>{words.action}</TkTextButton>
+        <TkTextButton tone="muted">{words.action}</TkTextButton>
+        <TkTextButton tone="danger" icon={DeleteIcon}>
+          {words.action}
+        </TkTextButton>
+        <TkExtensionPill label={words.short} title={words.short} onClick={nothing} />
+        <TkExtensionPill label={words.short} title={words.short} onClick={nothing} compact />
+        <TkSpinner />
+        <TkSeverity level="critical" />
+        <TkSeverity level="high" />
+        <TkSeverity level="medium" />
+        <TkSeverity level="low" />
+      </div>
+      <TkNotice onClose={nothing}>{words.long}</TkNotice>
+      <TkNotice tone="warning">{words.summary}</TkNotice>
+      <TkNotice tone="success">{words.summary}</TkNotice>
+      <TkNotice tone="info" onClose={nothing}>
+        {words.summary}
+      </TkNotice>
+      <TkProgress percent={62} />
+      <TkProgress />
+      <TkDrop title={words.action} hint={words.summary} onFiles={nothing} onBrowse={nothing} />
+      <TkDrop
+        file={{ name: `${words.value}.pdf`, size: 1_234_567 }}
+        title={words.action}
+        onFiles={nothing}
+        onBrowse={nothing}
+        onClear={nothing}
+        replaceLabel={words.short}
+        removeLabel="Remove"
+      />
+      <input placeholder={words.value} />
+      <textarea rows={2} defaultValue={words.long} />
+      <button type="button" className="tk-wide-button">
+        {words.action}
+      </button>
+      <div className="tk-empty">
+        <TkEmblem Icon={PasswordVaultIcon} />
+        <strong>{words.name}</strong>
+        <p>{words.long}</p>
+      </div>
+      <TkToast message={words.summary} />
+    </TkTool>
+  );
+}
+
+export function GateSample({ words }: { words: Words }) {
+  const gate = {
+    Icon: LockIcon,
+    title: words.name,
+    body: words.long,
+    action: { label: words.action, onClick: nothing },
+  };
+  return (
+    <ToolContext value={context(words, gate)}>
+      <TkTool header={<TkHeader onBack={nothing} />}>
+        <TkPanel title={words.name}>{words.long}</TkPanel>
+        <TkPanel title={words.name}>{words.long}</TkPanel>
+        <TkPanel title={words.name}>{words.long}</TkPanel>
+      </TkTool>
+    </ToolContext>
+  );
+}

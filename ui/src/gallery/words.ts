@@ -1,0 +1,39 @@
+/** Sample texts: everyday ones, long compounds, and a script that runs from right to left. */
+const en = {
+  name: 'Password Vault',
+  summary: 'Passwords that never leave this computer.',
+  action: 'Start check',
+  other: 'Not now',
+  long: 'Orvex checks this computer’s security settings and looks for threats. The results stay on this computer.',
+  value: 'ana.vasquez@acme.example',
+  short: 'Connected',
+  options: ['All', 'Open', 'Blocked'],
+};
+
+export type Words = typeof en;
+
+export const WORDS: Record<string, Words> = {
+  en,
+  de: {
+    name: 'Verschlüsselungseinstellungen',
+    summary: 'Datenschutzgrundverordnungskonforme Aufbewahrung vertraulicher Zugangsberechtigungen.',
+    action: 'Sicherheitsüberprüfung starten',
+    other: 'Benachrichtigungseinstellungen öffnen',
+    long: 'Orvex prüft die Sicherheitseinstellungen dieses Computers und sucht nach Bedrohungen. Die Ergebnisse bleiben auf diesem Computer.',
+    value: 'annegret.schwarzenberger-lindenthal@donaudampfschifffahrt.example',
+    short: 'Verbindungswiederherstellung',
+    options: ['Sämtliche', 'Unverschlüsselte', 'Zugriffsbeschränkte'],
+  },
+  ar: {
+    name: 'خزنة كلمات المرور',
+    summary: 'كلمات مرور لا تغادر هذا الكمبيوتر أبدًا.',
+    action: 'بدء الفحص',
+    other: 'ليس الآن',
+    long: 'يفحص Orvex إعدادات الأمان في هذا الكمبيوتر ويبحث عن التهديدات. تبقى النتائج على هذا الكمبيوتر.',
+    value: 'ana.vasquez@acme.example',
+    short: 'متصل',
+    options: ['الكل', 'مفتوح', 'محظور'],
+  },
+};
+
+export const wordsOf = (code: string): Words => WORDS[code] ?? en;
