@@ -61,7 +61,6 @@ export interface NetworkRuntime {
   lastError: string;
   connectionData: ConnectionDataRecord | null;
   connectProgress: ConnectProgress;
-  disconnectCooldownActive: boolean;
   powerButtonDisabled: boolean;
 
   /** The profile takes a six-digit code to connect. */

@@ -1,0 +1,113 @@
+/** How a connect is followed through its stages: every step is a function of the progress before it. */
+import type { ConnectProgress, ConnectStage } from './runtimeRecord.ts';
+
+export const CONNECT_STAGES: readonly ConnectStage[] = [
+  'requested',
+  'gateway',
+  'authenticating',
+  'tunnel',
+  'connected',
+];
+/** The first attempt and three retries. */
+const MAX_ATTEMPTS = 4;
+const LEAVE_MS = 260;
+const FAILURE_HOLD_MS = 4200;
+const CONNECTED_HOLD_MS = 1200;
+
+/** How long a stage may take, and what is wrong when it takes longer. */
+const STAGE_LIMITS: Partial<Record<ConnectStage, { ms: number; text: string }>> = {
+  requested: { ms: 12_000, text: 'The connection did not start.' },
+  gateway: { ms: 5_000, text: 'Gateway unreachable.' },
+  authenticating: { ms: 20_000, text: 'The server did not finish authenticating this device.' },
+  tunnel: { ms: 30_000, text: 'The tunnel did not finish starting.' },
+};
+
+export const GENERIC_CONNECT_FAILURE = 'Connection failed.';
+
+/** Failures that another attempt would only repeat. */
+const NON_RETRYABLE_CONNECT_TEXTS = [
+  'auth failed',
+  'authentication',
+  'certificate',
+  'cert is invalid',
+  'invalid',
+  'password',
+  'mfa',
+  'not allowed',
+  'policy',
+  'options error',
+  'unreachable',
+];
+
+export const IDLE_CONNECT_PROGRESS: ConnectProgress = {
+  active: false,
+  leaving: false,
+  stage: '',
+  attempt: 0,
+  maxAttempts: 0,
+  rearm: 0,
+  message: '',
+  failed: false,
+};
+
+/** A first attempt has only the gateway's time: the backend answers a request at once. */
+export const firstAttempt = (): ConnectProgress => ({
+  ...IDLE_CONNECT_PROGRESS,
+  active: true,
+  stage: 'gateway',
+  attempt: 1,
+  maxAttempts: MAX_ATTEMPTS,
+});
+
+export const nextAttempt = (progress: ConnectProgress, message: string): ConnectProgress => ({
+  ...progress,
+  stage: 'requested',
+  attempt: progress.attempt + 1,
+  rearm: 0,
+  message,
+});
+
+export const isFollowing = (progress: ConnectProgress): boolean => progress.active && !progress.failed;
+
+/** Forward only: the backend may still report where the last attempt stood. */
+export function advanceConnectStage(progress: ConnectProgress, phase: unknown): ConnectProgress {
+  const reported = String(phase ?? '')
+    .trim()
+    .toLowerCase();
+  const reached = progress.stage ? CONNECT_STAGES.indexOf(progress.stage) : -1;
+  const stage = CONNECT_STAGES.find((known, index) => known === reported && index > reached);
+  return stage && isFollowing(progress) ? { ...progress, stage } : progress;
+}
+
+/** The stage starts its time anew. */
+export const rearmStage = (progress: ConnectProgress): ConnectProgress =>
+  isFollowing(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
+
+/** Also after a failure: the tunnel did come up. */
+export const reachConnected = (progress: ConnectProgress): ConnectProgress =>
+  progress.active && progress.stage !== 'connected' ? { ...progress, stage: 'connected', message: '' } : progress;
+
+export const failConnectProgress = (progress: ConnectProgress, message: string): ConnectProgress =>
+  progress.active ? { ...progress, failed: true, message } : progress;
+
+export const leaveConnectProgress = (progress: ConnectProgress): ConnectProgress =>
+  progress.active ? { ...progress, active: false, leaving: true } : progress;
+
+export type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
+
+/** What happens to a progress that stays as it is. */
+export function progressTimeout(progress: ConnectProgress): ProgressTimeout | null {
+  if (progress.leaving) return { ms: LEAVE_MS, next: 'rest' };
+  if (!progress.active) return null;
+  if (progress.stage === 'connected') return { ms: CONNECTED_HOLD_MS, next: 'leave' };
+  if (progress.failed) return { ms: FAILURE_HOLD_MS, next: 'leave' };
+  const limit = progress.stage && STAGE_LIMITS[progress.stage];
+  return limit ? { ms: limit.ms, next: 'abandon', text: limit.text } : null;
+}
+
+export function isRetryableConnectError(label: string, text: string): boolean {
+  const lower = text.toLowerCase();
+  return label !== 'INVALID' && !NON_RETRYABLE_CONNECT_TEXTS.some((final) => lower.includes(final));
+}
+
+export const mayRetry = (progress: ConnectProgress): boolean => progress.attempt < progress.maxAttempts;

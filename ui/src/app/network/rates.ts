@@ -1,0 +1,44 @@
+/** Bytes and times of the tunnel, in words and back. */
+
+const MB = 1024 * 1024;
+const GB = 1024 * MB;
+
+export function formatRate(bytesPerSecond: number): string {
+  const rate = Math.max(0, bytesPerSecond || 0);
+  if (rate < MB) return `${(rate / 1024).toFixed(1)} KB/s`;
+  return rate < GB ? `${(rate / MB).toFixed(1)} MB/s` : `${(rate / GB).toFixed(1)} GB/s`;
+}
+
+const wholeTime = (seconds: number) => ({
+  hours: Math.floor(seconds / 3600),
+  minutes: Math.floor((seconds % 3600) / 60),
+  seconds: seconds % 60,
+});
+
+/** At most two units: 1h2m, 1m5s, 40s. */
+export function formatElapsedShort(milliseconds: number): string {
+  const { hours, minutes, seconds } = wholeTime(Math.max(0, Math.round(milliseconds / 1000)));
+  if (hours > 0) return minutes > 0 ? `${hours}h${minutes}m` : `${hours}h`;
+  if (minutes > 0) return seconds > 0 ? `${minutes}m${seconds}s` : `${minutes}m`;
+  return `${seconds}s`;
+}
+
+export function formatSessionClock(seconds: number): string {
+  const time = wholeTime(Math.max(0, Math.floor(seconds)) || 0);
+  return [time.hours, time.minutes, time.seconds].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** Seconds of "0d 1h 2m 3s", of D:H:M:S or of H:M:S; 0 for anything else. */
+export function parseSessionDuration(value: unknown): number {
+  const text = String(value ?? '').trim();
+  const inWords = /(\d+)d\s+(\d+)h\s+(\d+)m\s+(\d+)s/i.exec(text)?.slice(1);
+  const parts = (inWords ?? text.split(':')).map(Number);
+  if (parts.length < 3 || parts.length > 4 || !parts.every(Number.isFinite)) return 0;
+  const [seconds = 0, minutes = 0, hours = 0, days = 0] = parts.reverse();
+  return ((days * 24 + hours) * 60 + minutes) * 60 + seconds;
+}
+
+export function toFiniteNumber(value: unknown, fallback: number): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? number : fallback;
+}

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { createFakeClock } from '../../testing/fakeClock.ts';
+import type { KeyValueStorage } from '../storage.ts';
+import { measureRates, SessionMeter } from './sessionMeter.ts';
+import { appendTrafficSample, loadTrafficHistory } from './trafficSamples.ts';
+
+function memoryStorage(): KeyValueStorage {
+  const values = new Map<string, string>();
+  return {
+    read: (key) => values.get(key) ?? null,
+    write: (key, value) => void values.set(key, value),
+    remove: (key) => void values.delete(key),
+  };
+}
+
+test.each([
+  [
+    'two seconds apart',
+    { up: 0, down: 0, at: 1000 },
+    { up: 200, down: 2_000_000, at: 3000 },
+    { up: 100, down: 1_000_000 },
+  ],
+  ['closer than a quarter of a second', { up: 0, down: 0, at: 1000 }, { up: 1, down: 0, at: 1100 }, { up: 4, down: 0 }],
+  ['started anew', { up: 500, down: 0, at: 1000 }, { up: 0, down: 0, at: 2000 }, { up: 0, down: 0 }],
+  ['of the same moment', { up: 0, down: 0, at: 1000 }, { up: 9, down: 9, at: 1000 }, null],
+  ['without one before', null, { up: 9, down: 9, at: 1000 }, null],
+])('counters %s', (_name, before, after, rates) => expect(measureRates(before, after)).toEqual(rates));
+
+test('an hour of samples is kept, in order', () => {
+  const sample = (second: number) => ({ at: second * 1000, down: 1, up: 1 });
+  const hour = Array.from({ length: 3600 }, (_, second) => sample(second));
+  const next = appendTrafficSample(hour, sample(3600));
+  expect([next.length, next[0]?.at]).toEqual([3600, 1000]);
+  expect(appendTrafficSample(hour, sample(3599))).toBe(hour);
+  expect(appendTrafficSample(hour, { ...sample(4000), up: Number.NaN })).toBe(hour);
+  expect(appendTrafficSample(hour, sample(7000))).toHaveLength(201);
+});
+
+async function sessionBefore(storage: KeyValueStorage, clock = createFakeClock()) {
+  const meter = new SessionMeter(clock, storage, () => true);
+  meter.run();
+  for (let total = 0; total <= 20; total += 1) {
+    meter.count({ totalUpload: total, totalDownload: total, ts: clock.now() }, true);
+    await clock.advance(1000);
+  }
+  meter.save();
+  return clock;
+}
+
+test.each([
+  ['the whole session when its length is known', '0d 0h 10m 0s', 20],
+  ['nothing older than the session', '0d 0h 0m 2s', 7],
+  ['all of a fresh record when the length stays unknown', '', 20],
+])('a reloaded page gets back %s', async (_name, duration, restored) => {
+  const storage = memoryStorage();
+  const clock = await sessionBefore(storage);
+  const meter = new SessionMeter(clock, storage, () => true);
+  meter.run();
+  // The first new sample is written at once: it must not cost the old ones.
+  meter.count({ totalUpload: 1, totalDownload: 1, ts: clock.now() }, true);
+  meter.adopt({ 'Session Duration': duration });
+  await clock.advance(3000);
+  expect(meter.live.getState().trafficSamples).toHaveLength(restored);
+  meter.reset();
+  expect(meter.live.getState().trafficSamples).toEqual([]);
+  expect(loadTrafficHistory(storage)).toBeNull();
+});
+
+test("the backend's session length replaces the page's when they differ by more than five seconds", async () => {
+  const clock = createFakeClock();
+  const meter = new SessionMeter(clock, memoryStorage(), () => true);
+  const seconds = () => meter.live.getState().sessionSeconds;
+  meter.run();
+  await clock.advance(10_000);
+  meter.adopt({ 'Session Duration': '0:00:13' });
+  expect(seconds()).toBe(10);
+  meter.adopt({ 'Session Duration': '0:00:16', 'Total bytes in': '77' });
+  expect(seconds()).toBe(16);
+  expect(meter.live.getState().liveTraffic.totalDownloadBytes).toBe(77);
+});

@@ -1,0 +1,197 @@
+/** The session's clock, its rates and its samples: what changes every second while the tunnel is up. */
+import type { Clock } from '../clock.ts';
+import type { KeyValueStorage } from '../storage.ts';
+import { createStore, type Store } from '../store.ts';
+import { parseSessionDuration, toFiniteNumber } from './rates.ts';
+import type { LiveConnection, LiveTraffic } from './runtimeRecord.ts';
+import {
+  appendTrafficSample,
+  dropOldTrafficKeys,
+  loadTrafficHistory,
+  saveTrafficHistory,
+  type TrafficHistoryRecord,
+  trimTrafficSamples,
+} from './trafficSamples.ts';
+import type { ConnectionDataRecord } from './vpnRequests.ts';
+
+const SHORTEST_INTERVAL_S = 0.25;
+const STALE_AFTER_MS = 12_000;
+const WRITE_EVERY_MS = 5000;
+const RESTORE_SLACK_MS = 5000;
+/** Without the backend's word on the session's length, the stored samples must be this fresh. */
+const RESTORE_FRESH_MS = 120_000;
+const RESTORE_WAIT_MS = 3000;
+/** The backend's count replaces the page's own only when they differ by more. */
+const CLOCK_TOLERANCE_S = 5;
+
+export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
+  uploadBytesPerSec: 0,
+  downloadBytesPerSec: 0,
+  totalUploadBytes: 0,
+  totalDownloadBytes: 0,
+  lastSampleTs: 0,
+};
+const NOTHING: LiveConnection = { sessionSeconds: 0, liveTraffic: EMPTY_LIVE_TRAFFIC, trafficSamples: [] };
+
+/** The tunnel's byte counters at one moment. */
+export interface TrafficCount {
+  up: number;
+  down: number;
+  at: number;
+}
+
+/** Null when there is nothing to compare with; a counter that went back counts as no traffic. */
+export function measureRates(before: TrafficCount | null, now: TrafficCount): { up: number; down: number } | null {
+  if (!before || now.at <= before.at) return null;
+  const seconds = Math.max(SHORTEST_INTERVAL_S, (now.at - before.at) / 1000);
+  return { up: Math.max(0, now.up - before.up) / seconds, down: Math.max(0, now.down - before.down) / seconds };
+}
+
+export function decayStaleTrafficRates(traffic: LiveTraffic, now: number): LiveTraffic {
+  const stale = traffic.lastSampleTs > 0 && now - traffic.lastSampleTs > STALE_AFTER_MS;
+  const moving = traffic.uploadBytesPerSec > 0 || traffic.downloadBytesPerSec > 0;
+  return stale && moving ? { ...traffic, uploadBytesPerSec: 0, downloadBytesPerSec: 0 } : traffic;
+}
+
+export class SessionMeter {
+  /** Stands still while nobody looks. */
+  readonly live: Store<LiveConnection> = createStore(NOTHING);
+
+  #clock: Clock;
+  #storage: KeyValueStorage;
+  #isVisible: () => boolean;
+
+  #current = NOTHING;
+  /** When the session began, as far as the page knows; null without one. */
+  #since: number | null = null;
+  /** When this page first saw the tunnel up. */
+  #seenAt = 0;
+  #lengthIsKnown = false;
+  /** What an earlier page of this session left; null once it is used or out of date. */
+  #stored: TrafficHistoryRecord | null;
+  #writtenAt = 0;
+  #baseline: TrafficCount | null = null;
+  #stopTicking = () => {};
+
+  constructor(clock: Clock, storage: KeyValueStorage, isVisible: () => boolean) {
+    this.#clock = clock;
+    this.#storage = storage;
+    this.#isVisible = isVisible;
+    dropOldTrafficKeys(storage);
+    this.#stored = loadTrafficHistory(storage);
+  }
+
+  /** The tunnel is up: starts the session, or goes on with the one that was paused. */
+  run(): void {
+    if (this.#since === null) {
+      this.#since = this.#seenAt = this.#clock.now();
+    }
+    this.#stopTicking();
+    this.#stopTicking = this.#clock.after(1000, () => {
+      this.run();
+      this.#tick();
+    });
+  }
+
+  /** The tunnel is on its way down or up: nothing moves, nothing is lost. */
+  pause(): void {
+    this.#stopTicking();
+    this.#baseline = null;
+  }
+
+  /** The session is over, and so are its samples. */
+  reset(): void {
+    this.pause();
+    if (this.#since === null) return;
+    this.#since = this.#stored = null;
+    this.#lengthIsKnown = false;
+    this.#writtenAt = 0;
+    saveTrafficHistory(this.#storage, [], 0);
+    this.#change(NOTHING);
+  }
+
+  count(counters: { totalUpload: unknown; totalDownload: unknown; ts: unknown }, connected: boolean): void {
+    const now: TrafficCount = {
+      up: toFiniteNumber(counters.totalUpload, 0),
+      down: toFiniteNumber(counters.totalDownload, 0),
+      at: toFiniteNumber(counters.ts, this.#clock.now()),
+    };
+    const rates = measureRates(this.#baseline, now);
+    this.#baseline = now;
+    if (!connected) return;
+    const samples = this.#current.trafficSamples;
+    this.#change({
+      liveTraffic: {
+        uploadBytesPerSec: rates?.up ?? 0,
+        downloadBytesPerSec: rates?.down ?? 0,
+        totalUploadBytes: now.up,
+        totalDownloadBytes: now.down,
+        lastSampleTs: now.at,
+      },
+      trafficSamples: rates ? appendTrafficSample(samples, { at: now.at, ...rates }) : samples,
+    });
+    if (this.#clock.now() - this.#writtenAt >= WRITE_EVERY_MS) this.save();
+  }
+
+  /** Takes the session's length and totals from the backend's details. */
+  adopt(details: ConnectionDataRecord): void {
+    const seconds = parseSessionDuration(details['Session Duration']);
+    if (seconds > 0) {
+      const counted = this.#sessionSeconds();
+      if (counted === 0 || Math.abs(counted - seconds) > CLOCK_TOLERANCE_S) {
+        this.#since = this.#clock.now() - seconds * 1000;
+      }
+      this.#lengthIsKnown = true;
+    }
+    const { liveTraffic } = this.#current;
+    this.#change({
+      liveTraffic: {
+        ...liveTraffic,
+        totalUploadBytes: toFiniteNumber(details['Total bytes Out'], liveTraffic.totalUploadBytes),
+        totalDownloadBytes: toFiniteNumber(details['Total bytes in'], liveTraffic.totalDownloadBytes),
+      },
+    });
+    this.#tick();
+  }
+
+  save(): void {
+    if (this.#current.trafficSamples.length === 0) return;
+    this.#writtenAt = this.#clock.now();
+    saveTrafficHistory(this.#storage, this.#current.trafficSamples, this.#writtenAt);
+  }
+
+  /** Shows what has come together; called again when somebody looks. */
+  publish(): void {
+    if (this.#isVisible()) this.live.setState(this.#current);
+  }
+
+  #tick(): void {
+    this.#restoreOnce();
+    const liveTraffic = decayStaleTrafficRates(this.#current.liveTraffic, this.#clock.now());
+    this.#change({ sessionSeconds: this.#sessionSeconds(), liveTraffic });
+  }
+
+  #sessionSeconds(): number {
+    return this.#since === null ? 0 : Math.floor((this.#clock.now() - this.#since) / 1000);
+  }
+
+  /** After a reload of the page the chart goes on where it was, but never with another session's samples. */
+  #restoreOnce(): void {
+    const stored = this.#stored;
+    const now = this.#clock.now();
+    if (!stored || this.#since === null || (!this.#lengthIsKnown && now - this.#seenAt < RESTORE_WAIT_MS)) return;
+    this.#stored = null;
+    if (!this.#lengthIsKnown && now - stored.savedAt > RESTORE_FRESH_MS) return;
+
+    const from = this.#lengthIsKnown ? this.#since - RESTORE_SLACK_MS : 0;
+    const recorded = this.#current.trafficSamples;
+    const until = recorded[0]?.at ?? Number.POSITIVE_INFINITY;
+    const earlier = stored.samples.filter((sample) => sample.at >= from && sample.at < until);
+    this.#change({ trafficSamples: trimTrafficSamples([...earlier, ...recorded]) });
+  }
+
+  #change(changes: Partial<LiveConnection>): void {
+    this.#current = { ...this.#current, ...changes };
+    this.publish();
+  }
+}
