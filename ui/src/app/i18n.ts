@@ -34,7 +34,8 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
-      interpolation: { escapeValue: false },
+      // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
+      interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
       returnedObjectHandler: (key: string, _branch: unknown, options: { defaultValue?: string }) =>
         options.defaultValue ?? key,
@@ -57,11 +58,16 @@ const catalogueLoader: BackendModule = {
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
 };
 
-export function readStoredLanguage(): string {
+function webSiteName(): string {
+  const address = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE;
+  return address && URL.canParse(address) ? new URL(address).host : 'Halvercrest';
+}
+
+function readStoredLanguage(): string {
   return localStore.read(STORAGE_KEY) ?? '';
 }
 
-export function applyDocumentDirection(code: string): void {
+function applyDocumentDirection(code: string): void {
   document.documentElement.dir = RTL_LANGUAGES.has(code) ? 'rtl' : 'ltr';
   document.documentElement.lang = code;
 }

@@ -1,0 +1,64 @@
+import i18next from 'i18next';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startLanguages } from './i18n.ts';
+
+const page = document.documentElement;
+const stored = () => localStorage.getItem('orvex.language');
+
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+  vi.restoreAllMocks();
+  // A page starts once; here every test is a page of its own.
+  i18next.off('languageChanged');
+});
+
+test.each([
+  [null, 'en', 'ltr'],
+  ['ar', 'ar', 'rtl'],
+  ['de', 'de', 'ltr'],
+  ['AR', 'en', 'ltr'],
+  ['de-AT', 'en', 'ltr'],
+  ['it', 'en', 'ltr'],
+])('a page that finds %s stored starts in %s, and stores nothing', async (code, language, direction) => {
+  if (code) localStorage.setItem('orvex.language', code);
+  await startLanguages();
+  expect([i18next.language, page.lang, page.dir, stored()]).toEqual([language, language, direction, code]);
+});
+
+test('a change of language turns the page and is remembered', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('ar');
+  expect([page.lang, page.dir, stored()]).toEqual(['ar', 'rtl', 'ar']);
+  await i18next.changeLanguage('en');
+  expect([page.lang, page.dir, stored()]).toEqual(['en', 'ltr', 'en']);
+});
+
+test('without a working storage the language still changes', async () => {
+  vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(() => {
+    throw new Error('denied');
+  });
+  await startLanguages();
+  await i18next.changeLanguage('fr');
+  expect(page.lang).toBe('fr');
+});
+
+test('English stands in for what a language lacks', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('de');
+  i18next.addResource('en', 'translation', 'onlyInEnglish', 'Only here');
+  expect(i18next.t('onlyInEnglish', { defaultValue: 'missing' })).toBe('Only here');
+});
+
+test('a key that no catalogue holds, or that names a branch, gives the default', async () => {
+  await startLanguages();
+  for (const key of ['security.result.nothing', 'security.result.items', 'security.result.items.a: b']) {
+    expect(i18next.t(key, { defaultValue: '\0' })).toBe('\0');
+  }
+});
+
+test('a count chooses the form, also when the text shows it formatted', async () => {
+  await startLanguages();
+  const files = (count: number, shown: string) =>
+    i18next.t('security.malware.files', { count, replace: { count: shown } });
+  expect([files(1, '1'), files(1000, '1,000')]).toEqual(['1 file checked', '1,000 files checked']);
+});
