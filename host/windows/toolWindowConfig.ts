@@ -1,7 +1,6 @@
-import { join } from 'node:path';
 import type { Rect, Size } from '../../platform/types.ts';
+import { type ConfigFile, openConfigFile } from '../configFile.ts';
 import { numberOf, recordOf } from '../fields.ts';
-import { readJsonFile, writeJsonFile } from '../jsonFile.ts';
 import type { Services } from '../services.ts';
 import { APP_WINDOW_HEIGHT, APP_WINDOW_WIDTH } from './mainWindowPlacement.ts';
 
@@ -45,29 +44,8 @@ export interface ToolWindowConfig {
   bounds: Record<string, unknown>;
 }
 
-export interface ToolWindowStore {
-  readonly config: Readonly<ToolWindowConfig>;
-  /** Takes the change over and writes the file. */
-  change(change: Partial<ToolWindowConfig>): void;
-}
-
-/** Reads the file, so that nothing can be saved over it unread. */
-export function loadWidgetConfig({ paths, log }: Services): ToolWindowStore {
-  const file = join(paths.appData, 'widgets.json');
-  let config = toToolWindowConfig(readJsonFile(file, (error) => log.devWarn('Could not read widget config:', error)));
-  return {
-    get config() {
-      return config;
-    },
-    change(change) {
-      config = { ...config, ...change };
-      try {
-        writeJsonFile(file, config);
-      } catch (error) {
-        log.devWarn('Could not persist widget config:', error);
-      }
-    },
-  };
+export function loadWidgetConfig(services: Services): ConfigFile<ToolWindowConfig> {
+  return openConfigFile(services, { file: 'widgets.json', title: 'widget config', read: toToolWindowConfig });
 }
 
 export function toToolWindowConfig(value: unknown): ToolWindowConfig {

@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { APPEARANCES, type AppearanceMode } from '../../contract/index.ts';
 import type { Rect } from '../../platform/types.ts';
+import { type ConfigFile, openConfigFile } from '../configFile.ts';
 import { recordOf } from '../fields.ts';
-import { readJsonFile, writeJsonFile } from '../jsonFile.ts';
 import type { Services } from '../services.ts';
 import { normalizeMainWindowBounds } from './mainWindowPlacement.ts';
 
@@ -14,29 +13,10 @@ export interface WindowStateConfig {
   [other: string]: unknown;
 }
 
-export interface WindowState {
-  readonly config: Readonly<WindowStateConfig>;
-  /** Takes the change over and writes the file. */
-  change(change: Partial<WindowStateConfig>): void;
-}
+export type WindowState = ConfigFile<WindowStateConfig>;
 
-/** Reads the file, so that nothing can be saved over it unread. */
-export function loadWindowState({ paths, log }: Services): WindowState {
-  const file = join(paths.appData, 'window-state.json');
-  let config = toWindowStateConfig(readJsonFile(file, (error) => log.devWarn('Could not read window state:', error)));
-  return {
-    get config() {
-      return config;
-    },
-    change(change) {
-      config = { ...config, ...change } as WindowStateConfig;
-      try {
-        writeJsonFile(file, config);
-      } catch (error) {
-        log.devWarn('Could not persist window state:', error);
-      }
-    },
-  };
+export function loadWindowState(services: Services): WindowState {
+  return openConfigFile(services, { file: 'window-state.json', title: 'window state', read: toWindowStateConfig });
 }
 
 export function toWindowStateConfig(value: unknown): WindowStateConfig {
