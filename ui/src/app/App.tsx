@@ -1,3 +1,8 @@
+import { useState } from 'react';
+import { windowContent } from './windowKinds.tsx';
+
+/** The whole of a window's page. What kind of window it is never changes. */
 export function App() {
-  return <main />;
+  const [content] = useState(() => windowContent(window.location.hash));
+  return content;
 }

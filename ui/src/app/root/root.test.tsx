@@ -82,8 +82,6 @@ test('a silent backend opens an app without an account, and fills it once it ans
   await clock.advance(19_999);
   expect(screen()).toBe('verifying');
   await clock.advance(1);
-  expect(screen()).toBe('preparing');
-  await clock.advance(20_000);
   expect(screen()).toBe('app');
   expect(root.accounts.getState().data).toMatchObject({ status: 'error', error: NO_ANSWER });
 

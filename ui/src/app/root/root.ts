@@ -154,6 +154,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     void loadAppFeatures();
     void accounts.reload();
     startup.loadEarly();
+    globalThis.desktopBridge?.restoreWidgetWindows?.().catch(() => {});
     return () => {
       for (const end of ends) end();
     };

@@ -48,7 +48,7 @@ export function createStartup(
   let asked = 0;
   let lastRun = 0;
   let shown = 0;
-  let early: Promise<LoadedStartup> | null = null;
+  let early: { loading: Promise<LoadedStartup>; since: number } | null = null;
 
   function show(number: number, account: string, loaded: LoadedStartup): StartupData {
     if (number >= shown) {
@@ -78,9 +78,9 @@ export function createStartup(
       if (store.getState().status !== 'ready') show(number, '', NOTHING_LOADED);
       navigation.go(ROUTES.APP, page);
     };
-    const stopWaiting = clock.after(PATIENCE_MS, () => fail(noAnswer()));
-    const loading = early ?? fetchStartupData();
+    const { loading, since } = early ?? { loading: fetchStartupData(), since: clock.now() };
     early = null;
+    const stopWaiting = clock.after(since + PATIENCE_MS - clock.now(), () => fail(noAnswer()));
     try {
       const loaded = await loading;
       if (number !== lastRun) return;
@@ -121,8 +121,8 @@ export function createStartup(
     getState: store.getState,
     subscribe: store.subscribe,
     loadEarly() {
-      early = fetchStartupData();
-      early.catch(() => {}); // The run that takes it deals with the failure.
+      early = { loading: fetchStartupData(), since: clock.now() };
+      early.loading.catch(() => {}); // The run that takes it deals with the failure.
     },
     runStartup,
     restartStartup,

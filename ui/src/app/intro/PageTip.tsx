@@ -1,0 +1,50 @@
+import { useId, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
+import { useDialogEnterKey } from '../kit/dialog/keys.ts';
+import type { PresenceState } from '../kit/dialog/presence.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import type { NavPage } from '../routes.ts';
+import { PAGE_TIPS } from './introTexts.ts';
+import './intro.css';
+
+interface PageTipProps {
+  page: NavPage;
+  presence?: PresenceState;
+  onDismiss: () => void;
+}
+
+export function PageTip({ page, presence = 'shown', onDismiss }: PageTipProps) {
+  const { t } = useTranslation();
+  const layer = useRef<HTMLDivElement>(null);
+  const mainButton = useRef<HTMLButtonElement>(null);
+  const id = useId();
+  const active = presence !== 'leaving';
+  useDialogFocusTrap(layer, active, mainButton);
+  useDialogEnterKey(layer, active, onDismiss);
+  const { icon, title, text } = PAGE_TIPS[page];
+  return (
+    <div
+      ref={layer}
+      className="intro-layer intro-tip"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={`${id}-title`}
+      aria-describedby={`${id}-text`}
+      data-presence={presence}
+    >
+      <div className="intro-tip__card">
+        <UiDisc icon={icon} size={36} />
+        <h2 className="intro-tip__title" id={`${id}-title`}>
+          {t(title)}
+        </h2>
+        <p className="intro-tip__text" id={`${id}-text`}>
+          {t(text)}
+        </p>
+        <button ref={mainButton} type="button" className="intro-wide-button" onClick={onDismiss}>
+          {t('intro.tips.gotIt')}
+        </button>
+      </div>
+    </div>
+  );
+}

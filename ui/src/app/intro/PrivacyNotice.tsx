@@ -1,0 +1,112 @@
+import type { TFunction } from 'i18next';
+import { useId, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
+import { openExternalLink } from '../externalLinks.ts';
+import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
+import { useDialogEnterKey } from '../kit/dialog/keys.ts';
+import type { PresenceState } from '../kit/dialog/presence.ts';
+import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
+import './intro.css';
+
+interface PrivacyNoticeProps {
+  presence?: PresenceState;
+  active?: boolean;
+  onClose: () => void;
+}
+
+export function PrivacyNotice({ presence = 'shown', active = true, onClose }: PrivacyNoticeProps) {
+  const { t, i18n } = useTranslation();
+  const layer = useRef<HTMLDivElement>(null);
+  const mainButton = useRef<HTMLButtonElement>(null);
+  const headingId = useId();
+  const listening = active && presence !== 'leaving';
+  useDialogFocusTrap(layer, listening, mainButton);
+  useDialogEnterKey(layer, listening, onClose);
+  return (
+    <div
+      ref={layer}
+      className="intro-layer intro-notice"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={headingId}
+      data-presence={presence}
+      data-window-drag
+    >
+      <div className="intro-notice__card">
+        <div className="intro-notice__body">
+          <div className="intro-notice__lead">
+            <CircuitShieldEmblem className="intro-notice__emblem" emblem="hand" />
+            <h1 className="intro-headline" id={headingId}>
+              {t('intro.privacy.title')}
+              {headlineSeparator(i18n.resolvedLanguage ?? i18n.language)}
+              <span className="intro-headline__accent">{t('intro.privacy.accent')}</span>
+            </h1>
+            <p className="intro-page__text">{t('intro.privacy.subtitle')}</p>
+          </div>
+          <div className="intro-notice__panels">
+            <PrivacyNoticePanel
+              icon={ComputerIcon}
+              title={t('intro.privacy.onDevice.title')}
+              points={PRIVACY_DEVICE_POINTS}
+              t={t}
+            />
+            <PrivacyNoticePanel
+              icon={NetworkIcon}
+              title={t('intro.privacy.corvane.title')}
+              note={t('intro.privacy.corvane.note')}
+              points={PRIVACY_CORVANE_POINTS}
+              t={t}
+            />
+          </div>
+        </div>
+        <footer className="intro-notice__footer">
+          <div className="intro-notice__links">
+            {LEGAL_LINKS.map(({ link, label }) => (
+              <button
+                key={link}
+                type="button"
+                className="intro-text-link"
+                title={globalThis.desktopBridge?.externalLinks?.[link]}
+                onClick={() => openExternalLink(link).catch(() => {})}
+              >
+                {t(label)}
+                <ExternalIcon className="intro-arrow" size={12} />
+              </button>
+            ))}
+          </div>
+          <button ref={mainButton} type="button" className="intro-wide-button" onClick={onClose}>
+            {t('intro.privacy.continue')}
+          </button>
+        </footer>
+      </div>
+    </div>
+  );
+}
+
+interface PrivacyNoticePanelProps {
+  icon: IconComponent;
+  title: string;
+  note?: string;
+  points: typeof PRIVACY_DEVICE_POINTS | typeof PRIVACY_CORVANE_POINTS;
+  t: TFunction;
+}
+
+export const PrivacyNoticePanel = ({ icon, title, note = '', points, t }: PrivacyNoticePanelProps) => (
+  <section className="intro-notice__panel">
+    <header className="intro-notice__panel-head">
+      <UiDisc icon={icon} size={30} glows={false} />
+      <span>
+        <h2 className="intro-notice__panel-title">{title}</h2>
+        {note && <p className="intro-notice__panel-note">{note}</p>}
+      </span>
+    </header>
+    <ul className="intro-notice__points">
+      {points.map((point) => (
+        <li key={point}>{t(point)}</li>
+      ))}
+    </ul>
+  </section>
+);

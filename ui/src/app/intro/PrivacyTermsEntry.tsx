@@ -1,0 +1,32 @@
+import { lazy, Suspense, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { HandIcon } from '../kit/icons.ts';
+import { SettingsKitPill } from '../kit/settings/Controls.tsx';
+import { SettingsKitRowButton } from '../kit/settings/Rows.tsx';
+import './privacyTerms.css';
+
+const PrivacyTermsSheet = lazy(async () => ({ default: (await import('./PrivacyTermsSheet.tsx')).PrivacyTermsSheet }));
+
+/** Opens the privacy and terms sheet, in the look of the place where it stands. */
+export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' | 'row' | 'settingsRow' }) {
+  const { t } = useTranslation();
+  const [isOpen, setOpen] = useState(false);
+  const title = t('settings.privacyTerms.title');
+  const open = () => setOpen(true);
+  return (
+    <>
+      {style === 'footnote' && (
+        <button type="button" className="ox-privacy-footnote" onClick={open}>
+          {title}
+        </button>
+      )}
+      {style === 'row' && <SettingsKitPill onClick={open}>{`${title}…`}</SettingsKitPill>}
+      {style === 'settingsRow' && <SettingsKitRowButton icon={HandIcon} title={title} onClick={open} />}
+      {isOpen && (
+        <Suspense>
+          <PrivacyTermsSheet onDone={() => setOpen(false)} />
+        </Suspense>
+      )}
+    </>
+  );
+}

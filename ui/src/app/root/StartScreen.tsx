@@ -1,0 +1,58 @@
+import { useTranslation } from 'react-i18next';
+import { LoadingScreen } from '../shell/LoadingScreen.tsx';
+import { useStore } from '../store.ts';
+import type { Root } from './root.ts';
+import type { Screen } from './screen.ts';
+
+/** What stands in the app's place until it opens. */
+export function StartScreen({ root, screen }: { root: Root; screen: Exclude<Screen, 'app'> }) {
+  const { t } = useTranslation();
+  switch (screen) {
+    case 'signIn':
+      return (
+        <LoadingScreen
+          title={t('nav.continueAuthentication')}
+          description={t('nav.continueAuthenticationDescription')}
+          action={<StartButton label={t('common.cancel')} onClick={root.signIn.cancel} />}
+        />
+      );
+    case 'verifying':
+      return (
+        <LoadingScreen
+          art="shield"
+          title={t('nav.verifyingAccounts')}
+          description={t('nav.verifyingAccountsDescription')}
+        />
+      );
+    case 'preparing':
+      return (
+        <LoadingScreen
+          art="shield"
+          title={t('nav.preparingApplication')}
+          description={t('nav.preparingApplicationDescription')}
+        />
+      );
+    case 'failed':
+      return <StartupFailed root={root} />;
+  }
+}
+
+function StartupFailed({ root }: { root: Root }) {
+  const { t } = useTranslation();
+  const { error } = useStore(root.startup);
+  const notice = useStore(root.backendNotice);
+  const stopped = notice && !notice.willRetry && `${t('common.backendStopped')} ${notice.summary}`;
+  return (
+    <LoadingScreen
+      title={t('nav.startupFailed')}
+      description={[error || t('nav.startupFailedDescription'), stopped].filter(Boolean).join(' ')}
+      action={<StartButton label={t('common.retryStartup')} onClick={() => void root.startup.restartStartup()} />}
+    />
+  );
+}
+
+const StartButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <button type="button" className="loading-screen__action" onClick={onClick}>
+    {label}
+  </button>
+);

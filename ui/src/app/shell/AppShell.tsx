@@ -1,0 +1,87 @@
+import { Suspense, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isPageLocked } from '../accountGate.ts';
+import { IntroOverlays } from '../intro/IntroOverlays.tsx';
+import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
+import { toastStore } from '../kit/toast.ts';
+import { classNames } from '../kit/tones.ts';
+import { ToastLayer } from '../kit/tool/ToastLayer.tsx';
+import { NAV_ITEMS, NETWORK_PAGE, type PageKey } from '../routes.ts';
+import { isSelectionComplete } from './connectAction.ts';
+import { AppNavBar, type NavBarItem } from './NavBar.tsx';
+import { PAGES } from './pages.tsx';
+import type { AppShellProps } from './shellProps.ts';
+import { useDigitShortcuts } from './shortcuts.ts';
+import { AppTopBar } from './TopBar.tsx';
+import { useHandOffs } from './useHandOffs.ts';
+
+/** These pages reach the window's edges; the others keep their distance. */
+const EDGE_TO_EDGE_PAGES: readonly PageKey[] = ['home', 'security', 'settings', 'notifications', 'widgets', 'files'];
+
+/** The frame of the main window: the bars, the page between them, and what may lie above. */
+export function AppShell(props: AppShellProps) {
+  const { activePage, navActivePage, accountGateActive, profileWaitingActive, onSelectPage, networkRuntime } = props;
+  const { t } = useTranslation();
+  const [requestedToolId, setRequestedToolId] = useState('');
+
+  const items = NAV_ITEMS.map(({ key, labelKey }) => ({
+    key,
+    label: t(labelKey),
+    disabled: profileWaitingActive,
+    locked: isPageLocked(accountGateActive, key),
+    lockedHint: t('accounts.gate.locked'),
+  }));
+  const selectItem = ({ key, locked, lockedHint }: NavBarItem) => {
+    if (locked) toastStore.show(lockedHint, { tone: 'info' });
+    onSelectPage(key);
+  };
+
+  const openTool = (toolId: string) => {
+    if (!accountGateActive) setRequestedToolId(toolId);
+    onSelectPage(accountGateActive ? NETWORK_PAGE : 'widgets');
+  };
+
+  const canConnect = isSelectionComplete(props.startupData.bootstrap);
+  const connectVpn = () => {
+    // The network page is where a code is typed in, and where a profile is chosen.
+    if (!canConnect || networkRuntime.hasMfa) onSelectPage(NETWORK_PAGE);
+    if (canConnect) void networkRuntime.toggleConnection();
+  };
+
+  useDigitShortcuts(items, selectItem);
+  useHandOffs(openTool);
+
+  const page = PAGES[activePage]({
+    ...props,
+    hasAccount: props.accountData.selectedAccount !== null,
+    openTool,
+    requestedToolId,
+    onToolRequestHandled: () => setRequestedToolId(''),
+    connectVpn,
+  });
+  return (
+    <main className="app-shell">
+      <AppTopBar
+        activePage={activePage}
+        lastNavigationPage={navActivePage}
+        navigationLocked={profileWaitingActive}
+        onSelectPage={onSelectPage}
+        onOpenAccounts={props.onOpenAccounts}
+        qkdActivity={props.qkdActivity}
+      />
+      <section
+        className={classNames(
+          'app-root',
+          activePage === NETWORK_PAGE && 'app-root--network',
+          EDGE_TO_EDGE_PAGES.includes(activePage) && 'app-root--v2',
+        )}
+      >
+        <Suspense>{page}</Suspense>
+      </section>
+      <AppNavBar items={items} activeKey={navActivePage} onSelect={selectItem} />
+      <ToastLayer />
+      <IntroOverlays activePage={activePage} holdTips={networkRuntime.isAwaitingMfa} />
+      <div id={OVERLAY_ROOT_ID} className="app-overlay-root" />
+    </main>
+  );
+}

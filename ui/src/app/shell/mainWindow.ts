@@ -1,0 +1,30 @@
+/** What the page can do with the main window around it. Without the host all of it is inert. */
+import { useCallback, useEffect, useState } from 'react';
+
+export function useMainWindowExpanded(): [expanded: boolean, toggle: () => void] {
+  const [expanded, setExpanded] = useState(false);
+  useEffect(() => {
+    let gone = false;
+    const adopt = (layout?: { expanded?: boolean }) => {
+      if (layout && !gone) setExpanded(Boolean(layout.expanded));
+    };
+    const stop = globalThis.desktopBridge?.onMainWindowLayoutChanged?.(adopt);
+    globalThis.desktopBridge?.getMainWindowLayout?.().then(adopt, () => {});
+    return () => {
+      gone = true;
+      stop?.();
+    };
+  }, []);
+
+  const toggle = useCallback(() => {
+    const request = globalThis.desktopBridge?.setMainWindowExpanded?.(!expanded);
+    request?.then(
+      (layout) => setExpanded(Boolean(layout?.expanded)),
+      () => {},
+    );
+  }, [expanded]);
+  return [expanded, toggle];
+}
+
+/** The host only hides the window. */
+export const requestMainWindowClose = (): void => globalThis.desktopBridge?.send?.('close-main-window');

@@ -1,0 +1,17 @@
+/** Every page of the main window by its key. A page's code is loaded when it is first opened. */
+import { lazy, type ReactNode } from 'react';
+import type { PageKey } from '../routes.ts';
+import type { PageProps } from './shellProps.ts';
+
+const NotYet = lazy(() => import('./NotYet.tsx'));
+
+export const PAGES: Record<PageKey, (shell: PageProps) => ReactNode> = {
+  home: () => <NotYet name="Home" />,
+  security: () => <NotYet name="Security" />,
+  network: () => <NotYet name="Network" />,
+  profile: () => <NotYet name="Access profiles" />,
+  widgets: () => <NotYet name="Tools" />,
+  settings: () => <NotYet name="Settings" />,
+  files: () => <NotYet name="Files" />,
+  notifications: () => <NotYet name="Notifications" />,
+};

@@ -1,0 +1,41 @@
+import type { AccountData, AccountRecord } from '../accounts/accounts.ts';
+import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import type { AccountScreens } from '../root/accountScreens.ts';
+import type { StartupData } from '../root/startupData.ts';
+import type { NavPage, PageKey } from '../routes.ts';
+import type { QkdActivity } from './TopBar.tsx';
+
+/** What the root hands the shell. */
+export interface AppShellProps {
+  /** The page to show, past the account gate. */
+  activePage: PageKey;
+  navActivePage: NavPage;
+  accountGateActive: boolean;
+  onSelectPage: (page: PageKey) => void;
+  /** Runs the start-up again behind the loading screen. */
+  onRefresh: (page?: PageKey) => Promise<void>;
+  /** Loads the start-up data behind the page. */
+  onSoftRefresh: (page?: PageKey) => Promise<StartupData>;
+  profileWaitingActive: boolean;
+  onProfileWaitingStateChange: (waiting: boolean) => void;
+  startupData: StartupData;
+  accountData: AccountData;
+  onGatewaySelected: (account: Partial<AccountRecord>, gateway: string) => void;
+  accountScreens: AccountScreens;
+  networkRuntime: NetworkRuntime;
+  authFailedNotificationPending: boolean;
+  onConsumeAuthFailedNotification: () => void;
+  qkdActivity: QkdActivity;
+  onOpenAccounts: () => void;
+}
+
+/** What the shell adds for its pages. */
+export interface PageProps extends AppShellProps {
+  hasAccount: boolean;
+  /** Shows a tool on the tools page. */
+  openTool: (toolId: string) => void;
+  /** The tool that waits to be opened there; empty when none does. */
+  requestedToolId: string;
+  onToolRequestHandled: () => void;
+  connectVpn: () => void;
+}

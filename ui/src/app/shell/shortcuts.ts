@@ -1,0 +1,27 @@
+import { useEffect, useEffectEvent } from 'react';
+
+/** From 1 to 9 for Ctrl and a digit key, whatever the keyboard's layout types with it. */
+export function shortcutDigit(event: KeyboardEvent): number | null {
+  const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
+  if (!ctrlKey || altKey || shiftKey || metaKey) return null;
+  const digit = /^(?:Digit|Numpad)([1-9])$/.exec(code)?.[1];
+  return digit ? Number(digit) : null;
+}
+
+const MODAL = '[aria-modal="true"], .settings-page__modal-layer';
+
+/** Ctrl and n picks the n-th item, unless something modal is open anywhere on the page. */
+export function useDigitShortcuts<Item>(items: Item[], onSelect: (item: Item) => void): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const digit = shortcutDigit(event);
+    const item = digit && items[digit - 1];
+    if (!item || event.isComposing || event.defaultPrevented || document.querySelector(MODAL)) return;
+    event.preventDefault();
+    onSelect(item);
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
+}

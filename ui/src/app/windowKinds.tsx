@@ -1,0 +1,22 @@
+/** What a window is, told by the hash of its address alone. */
+import { lazy, type ReactNode, Suspense } from 'react';
+import { MainWindow } from './root/MainWindow.tsx';
+
+const NotYet = lazy(() => import('./shell/NotYet.tsx'));
+
+/** A window of its own kind, by the first part of the hash; every other window is the main window. */
+const CHILD_WINDOWS: Record<string, (id: string, query: URLSearchParams) => ReactNode> = {
+  widget: (id) => <NotYet name={id} />,
+  rdp: () => <NotYet name="Remote desktop" />,
+  term: () => <NotYet name="Remote terminal" />,
+  'oscreen-capture': () => <NotYet name="Screen capture" />,
+  hosting: () => <NotYet name="Remote session" />,
+};
+
+export function windowContent(hash: string): ReactNode {
+  const [, kind = '', id = ''] = /^#\/([\w-]+)\/([^/?#]+)/.exec(hash) ?? [];
+  const child = CHILD_WINDOWS[kind];
+  if (!child) return <MainWindow />;
+  const query = new URLSearchParams(hash.split('?')[1]);
+  return <Suspense fallback={<main className="child-window" />}>{child(decodeURIComponent(id), query)}</Suspense>;
+}
