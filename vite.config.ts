@@ -9,6 +9,8 @@ export default defineConfig({
   build: { target: 'chrome140', outDir: 'dist', emptyOutDir: true, modulePreload: { polyfill: false } },
   test: {
     root: '.',
+    // Tests see no styles, except the one that measures the contrast of the colours.
+    css: { include: /tokens\.css/ },
     projects: [
       {
         extends: true,

@@ -1,0 +1,178 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useRef } from 'react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { useDialogFocusTrap } from './focus.ts';
+import { useDialogEnterKey, useEscapeKey } from './keys.ts';
+import { ModalDialog } from './ModalDialog.tsx';
+import { OVERLAY_ROOT_ID, useOverlayModalOpen } from './overlays.ts';
+import { usePresence } from './presence.ts';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const press = (key: string, init: KeyboardEventInit = {}) =>
+  fireEvent.keyDown(document.activeElement ?? document.body, { key, ...init });
+const focused = () => document.activeElement?.textContent;
+
+/** A layer of the shell, and the place of the dialogs above it. */
+function Layer({ active = true, onEnter = () => {}, dialog = false }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const main = useRef<HTMLButtonElement>(null);
+  useDialogFocusTrap(layer, active, main);
+  useDialogEnterKey(layer, active, onEnter);
+  return (
+    <>
+      <div ref={layer}>
+        <button type="button">Skip</button>
+        <span aria-hidden="true">
+          <button type="button">Unseen</button>
+        </span>
+        <button type="button" ref={main}>
+          Next
+        </button>
+      </div>
+      <div id={OVERLAY_ROOT_ID}>{dialog && <div role="dialog" aria-modal="true" />}</div>
+    </>
+  );
+}
+
+test('Tab stays inside a layer, and the focus returns when it closes', () => {
+  const opener = document.body.appendChild(document.createElement('button'));
+  opener.textContent = 'Opener';
+  opener.focus();
+  const { rerender } = render(<Layer />);
+  expect(focused()).toBe('Next');
+  press('Tab');
+  expect(focused()).toBe('Skip');
+  press('Tab', { shiftKey: true });
+  expect(focused()).toBe('Next');
+  (document.activeElement as HTMLElement).blur();
+  press('Tab');
+  expect(focused()).toBe('Skip');
+
+  rerender(<Layer dialog />);
+  press('Tab', { shiftKey: true });
+  expect(focused()).toBe('Skip');
+
+  rerender(<Layer active={false} />);
+  expect(focused()).toBe('Opener');
+  opener.remove();
+});
+
+test('Enter runs the main action, but not in place of a focused control or under a dialog', () => {
+  const onEnter = vi.fn();
+  const { rerender } = render(<Layer onEnter={onEnter} />);
+  press('Enter');
+  (document.activeElement as HTMLElement).blur();
+  press('Enter', { ctrlKey: true });
+  expect(onEnter).not.toHaveBeenCalled();
+  press('Enter', { shiftKey: true });
+  expect(onEnter).toHaveBeenCalledTimes(1);
+  rerender(<Layer onEnter={onEnter} dialog />);
+  press('Enter');
+  expect(onEnter).toHaveBeenCalledTimes(1);
+});
+
+function Escapes({ onEscape, enabled }: { onEscape: () => void; enabled?: boolean }) {
+  useEscapeKey(onEscape, enabled);
+  return null;
+}
+
+test('Escape goes to the dialog that opened last, once, and to its newest callback', () => {
+  const [below, above, newer] = [vi.fn(), vi.fn(), vi.fn()];
+  const view = (onTop: () => void, enabled: boolean) => (
+    <>
+      <Escapes onEscape={onTop} enabled={enabled} />
+      <Escapes onEscape={below} />
+    </>
+  );
+  const { rerender } = render(view(above, false));
+  rerender(view(above, true));
+  rerender(view(newer, true));
+  press('Escape');
+  expect([below, above, newer].map((call) => call.mock.calls.length)).toEqual([0, 0, 1]);
+  rerender(view(newer, false));
+  press('Escape');
+  expect(below).toHaveBeenCalledTimes(1);
+
+  const take = (event: Event) => event.preventDefault();
+  document.body.addEventListener('keydown', take);
+  press('Escape');
+  document.body.removeEventListener('keydown', take);
+  expect(below).toHaveBeenCalledTimes(1);
+});
+
+test('a modal dialog takes the focus, closes by every way unless busy, and gives the focus back', () => {
+  const close = vi.fn();
+  const view = (open: boolean, busy = false) => (
+    <>
+      <button type="button">Opener</button>
+      <div id={OVERLAY_ROOT_ID} />
+      {open && (
+        <ModalDialog title="Update" closeLabel="Close" onClose={close} busy={busy}>
+          <button type="button">Last</button>
+        </ModalDialog>
+      )}
+    </>
+  );
+  const { rerender } = render(view(false));
+  screen.getByText('Opener').focus();
+  rerender(view(true));
+  const card = screen.getByRole('dialog', { name: 'Update' });
+  expect(document.activeElement).toBe(card);
+  press('Tab', { shiftKey: true });
+  expect(focused()).toBe('Last');
+  press('Tab');
+  expect(focused()).toBe('×');
+
+  const closeAllWays = () => {
+    for (const button of screen.getAllByLabelText('Close')) fireEvent.click(button);
+    press('Escape');
+  };
+  closeAllWays();
+  expect(close).toHaveBeenCalledTimes(3);
+  rerender(view(true, true));
+  closeAllWays();
+  expect(close).toHaveBeenCalledTimes(3);
+
+  rerender(view(false));
+  expect(focused()).toBe('Opener');
+});
+
+const Probe = () => <output>{String(useOverlayModalOpen(true))}</output>;
+
+test('a layer learns of the dialogs above it', async () => {
+  const view = (open: boolean) => (
+    <>
+      <Probe />
+      <div id={OVERLAY_ROOT_ID}>{open && <div role="dialog" aria-modal="true" />}</div>
+    </>
+  );
+  const { rerender } = render(view(false));
+  rerender(view(true));
+  await vi.waitFor(() => expect(screen.getByRole('status').textContent).toBe('true'));
+  document.querySelector('[aria-modal]')?.setAttribute('aria-modal', 'false');
+  await vi.waitFor(() => expect(screen.getByRole('status').textContent).toBe('false'));
+});
+
+function Fading({ visible, states }: { visible: boolean; states: string[] }) {
+  const state = usePresence(visible);
+  if (states.at(-1) !== state) states.push(state);
+  return null;
+}
+
+test('a layer that comes back while it leaves is never gone', () => {
+  vi.useFakeTimers();
+  const states: string[] = [];
+  const { rerender } = render(<Fading states={states} visible />);
+  const pass = (milliseconds: number) => act(() => vi.advanceTimersByTime(milliseconds));
+  rerender(<Fading states={states} visible={false} />);
+  pass(249);
+  rerender(<Fading states={states} visible />);
+  pass(500);
+  rerender(<Fading states={states} visible={false} />);
+  pass(250);
+  expect(states).toEqual(['shown', 'leaving', 'entering', 'leaving', 'gone']);
+});

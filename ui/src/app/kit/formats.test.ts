@@ -1,0 +1,35 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { formatBytes } from './bytes.ts';
+import { formatShortDate, readDate } from './dates.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+test.each([
+  [0, '0 B'],
+  [12.5, '13 B'],
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [1536, '1.5 KB'],
+  [100 * 1024, '100 KB'],
+  ['1,048,576', '1.0 MB'],
+  [1024 ** 5, '1024 TB'],
+  ['  ', ''],
+  [null, ''],
+  ['12 MB', '12 MB'],
+  [-5, '-5'],
+  [1e21, '1e+21'],
+])('formatBytes(%j) is %j', (value, text) => {
+  expect(formatBytes(value)).toBe(text);
+});
+
+test('a date without a time is that day, also west of Greenwich', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  expect(new Date('2026-03-01').getDate()).toBe(28);
+  expect(readDate('2026-03-01')).toEqual(new Date(2026, 2, 1));
+  expect(formatShortDate('2026-03-01')).toBe(formatShortDate(new Date(2026, 2, 1, 12)));
+  expect(formatShortDate('2026-03-01T02:00:00Z')).toBe(formatShortDate(new Date(2026, 1, 28, 12)));
+});
+
+test.each([0, '', null, undefined, 'soon', Number.NaN])('%j is no date', (value) => {
+  expect(formatShortDate(value)).toBe('');
+});

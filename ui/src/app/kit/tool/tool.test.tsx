@@ -1,0 +1,117 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createFakeBridge } from '../../../testing/fakeBridge.ts';
+import { startLanguages } from '../../i18n.ts';
+import { toastStore } from '../toast.ts';
+import { TkTabs } from './Choices.tsx';
+import { TkDrop } from './Drop.tsx';
+import { TkHeader, TkTool } from './Frame.tsx';
+import { TkRow } from './Rows.tsx';
+import { ToastLayer } from './ToastLayer.tsx';
+import { ToolContext, type ToolContextValue } from './ToolContext.ts';
+
+beforeAll(startLanguages);
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+test('a gated tool keeps its way back and puts everything else out of reach', () => {
+  const back = vi.fn();
+  const unlock = vi.fn();
+  const context: ToolContextValue = {
+    placement: 'app',
+    tool: { id: 'rdp', name: 'Remote Desktop', summary: 'See another screen' },
+    windowControls: null,
+    gate: { title: 'Not connected', action: { label: 'Connect', onClick: unlock } },
+  };
+  render(
+    <ToolContext value={context}>
+      <TkTool header={<TkHeader onBack={back} />}>
+        <button type="button">Search</button>
+      </TkTool>
+    </ToolContext>,
+  );
+  expect(screen.getByRole('heading').textContent).toBe('Remote Desktop');
+  expect(screen.getByText('Search').closest('[inert]')).not.toBeNull();
+  expect(screen.getByRole('alert').closest('[inert]')).toBeNull();
+  fireEvent.click(screen.getByLabelText('Back to Tools'));
+  fireEvent.click(screen.getByText('Connect'));
+  expect([back, unlock].map((call) => call.mock.calls.length)).toEqual([1, 1]);
+});
+
+test('a toast stays for its own time, whatever was shown before it', () => {
+  render(<ToastLayer />);
+  const pass = (milliseconds: number) => act(() => vi.advanceTimersByTime(milliseconds));
+  const shown = () => screen.queryByRole('status')?.textContent;
+
+  act(() => toastStore.show('First'));
+  const first = toastStore.getState();
+  pass(1000);
+  act(() => toastStore.show(' Second '));
+  act(() => toastStore.show('   '));
+  toastStore.dismiss(first?.id);
+  pass(3199);
+  expect(shown()).toBe('Second');
+  pass(1);
+  expect(shown()).toBeUndefined();
+});
+
+const dragged = (...paths: string[]) => {
+  const files = paths.map((path) => Object.assign(new File(['x'], 'x'), { path }));
+  return { dataTransfer: { types: ['Files'], files, dropEffect: 'none' } };
+};
+
+test('a drop zone hands on the paths of what is dropped, unless it is disabled', () => {
+  globalThis.desktopBridge = createFakeBridge().bridge;
+  const onFiles = vi.fn();
+  const { rerender } = render(<TkDrop title="Drop here" onFiles={onFiles} />);
+  const zone = screen.getByRole('button');
+  const isActive = () => zone.classList.contains('tk-drop--active');
+
+  fireEvent.dragOver(zone, { dataTransfer: { types: ['text/plain'] } });
+  expect(isActive()).toBe(false);
+  fireEvent.dragOver(zone, dragged());
+  expect(isActive()).toBe(true);
+  fireEvent.drop(zone, dragged('/home/ana/a.pdf', '', '/home/ana/b.pdf'));
+  fireEvent.drop(zone, dragged(''));
+  expect(onFiles.mock.calls).toEqual([[['/home/ana/a.pdf', '/home/ana/b.pdf']]]);
+
+  fireEvent.dragOver(zone, dragged());
+  rerender(<TkDrop title="Drop here" onFiles={onFiles} disabled />);
+  expect(isActive()).toBe(false);
+  fireEvent.drop(zone, dragged('/home/ana/c.pdf'));
+  expect(onFiles).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  [{ size: 1536 }, '1.5 KB'],
+  [{ size: 1536, detail: 'Scanning' }, 'Scanning'],
+  [{ size: 1536, detail: '' }, undefined],
+  [{ size: Number.NaN }, undefined],
+])('a dropped file with %j says %j', (file, text) => {
+  const { container } = render(<TkDrop title="" file={{ name: 'a.pdf', ...file }} onFiles={vi.fn()} />);
+  expect(container.querySelector('.tk-drop__size')?.textContent).toBe(text);
+});
+
+test('tabs without a selected one mark none and leave the slider at the start', () => {
+  const options = [
+    { id: 'a', label: 'A', count: 0 },
+    { id: 'b', label: 'B', count: 2 },
+  ];
+  render(<TkTabs options={options} value="c" onChange={vi.fn()} label="Views" />);
+  expect(screen.getByRole('tablist').style.getPropertyValue('--tk-tab-index')).toBe('0');
+  expect(screen.queryByRole('tab', { selected: true })).toBeNull();
+  expect(screen.getAllByRole('tab').map((tab) => tab.textContent)).toEqual(['A', 'B2']);
+});
+
+test('a disabled row takes no press as a button, but still does as a plain element', () => {
+  const press = vi.fn();
+  const { rerender } = render(<TkRow title="Row" onClick={press} disabled />);
+  fireEvent.click(screen.getByText('Row'));
+  expect(press).not.toHaveBeenCalled();
+  rerender(<TkRow as="div" title="Row" onClick={press} disabled />);
+  fireEvent.click(screen.getByText('Row'));
+  expect(press).toHaveBeenCalledTimes(1);
+});
