@@ -1,9 +1,9 @@
 import { BrandWordmark } from '../app/art/BrandWordmark.tsx';
 import { CircuitShieldEmblem } from '../app/art/CircuitShieldEmblem.tsx';
 import { ModalButton, ModalDialog } from '../app/kit/index.ts';
+import { nothing } from './basics.ts';
 import type { Words } from './words.ts';
 
-const nothing = () => {};
 const square = { width: 'min(45vw, 300px)', aspectRatio: 1 };
 
 export const ArtSamples = () => (

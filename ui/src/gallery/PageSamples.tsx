@@ -16,10 +16,8 @@ import {
   UiSwitch,
   UiTextLink,
 } from '../app/kit/index.ts';
+import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
-
-const nothing = () => {};
-const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 12 } as const;
 
 export function PageSamples({ words }: { words: Words }) {
   const leading = (

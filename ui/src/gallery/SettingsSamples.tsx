@@ -14,10 +14,8 @@ import {
   UiPageTitle,
   UiSectionLabel,
 } from '../app/kit/index.ts';
+import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
-
-const nothing = () => {};
-const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 10 } as const;
 
 export function SettingsSamples({ words }: { words: Words }) {
   const [open, setOpen] = useState('language');

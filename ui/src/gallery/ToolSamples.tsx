@@ -40,10 +40,8 @@ import {
   ToolContext,
   type ToolGate,
 } from '../app/kit/index.ts';
+import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
-
-const nothing = () => {};
-const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 10 } as const;
 
 const context = (words: Words, gate: ToolGate | null = null) => ({
   placement: 'window' as const,

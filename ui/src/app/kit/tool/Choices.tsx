@@ -1,5 +1,5 @@
 /** One of several, or on and off. Every option is an ordinary button in the tab order. */
-import type { CSSProperties, MouseEvent } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { CheckIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
@@ -11,6 +11,19 @@ interface ChoiceProps<Id extends string, Option> {
   label: string;
 }
 
+interface ChoiceButtonProps {
+  checked: boolean;
+  className: string;
+  disabled?: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}
+
+const Choice = ({ checked, ...button }: ChoiceButtonProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: it holds more than a radio input can show
+  <button type="button" role="radio" aria-checked={checked} {...button} />
+);
+
 type Tile = { sub?: string; Icon?: IconComponent; disabled?: boolean };
 
 /** Large tiles in equal columns. */
@@ -19,12 +32,9 @@ export function TkTiles<Id extends string>({ options, value, onChange, label }: 
   return (
     <div className="tk-tiles" role="radiogroup" aria-label={label} style={style}>
       {options.map(({ id, label: name, sub, Icon, disabled }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a tile holds an icon and two lines
-        <button
+        <Choice
           key={id}
-          type="button"
-          role="radio"
-          aria-checked={id === value}
+          checked={id === value}
           className={classNames('tk-tile', id === value && 'tk-tile--selected')}
           disabled={disabled}
           onClick={() => onChange(id)}
@@ -32,7 +42,7 @@ export function TkTiles<Id extends string>({ options, value, onChange, label }: 
           {Icon && <Icon className="tk-tile__icon" />}
           <strong>{name}</strong>
           {sub && <span>{sub}</span>}
-        </button>
+        </Choice>
       ))}
     </div>
   );
@@ -46,19 +56,16 @@ export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { d
   return (
     <div className="tk-chips" role="radiogroup" aria-label={label}>
       {options.map(({ id, label: name, count }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a chip holds a label and a count
-        <button
+        <Choice
           key={id}
-          type="button"
-          role="radio"
-          aria-checked={id === value}
+          checked={id === value}
           className={classNames('tk-chip', id === value && 'tk-chip--on')}
           disabled={disabled}
           onClick={() => onChange(id)}
         >
           {name}
           {count !== undefined && <span className="tk-chip__count">{count}</span>}
-        </button>
+        </Choice>
       ))}
     </div>
   );

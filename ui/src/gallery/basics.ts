@@ -1,0 +1,3 @@
+/** What all samples share. */
+export const nothing = (): void => {};
+export const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 10 } as const;
