@@ -15,6 +15,9 @@ const POINTS = [
   'settings.privacyTerms.points.updates',
 ] as const;
 
+/** Without scrolling to it: the sheet is read from its top. */
+const takeFocus = (button: HTMLElement | null) => button?.focus({ preventScroll: true });
+
 export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
   const { t } = useTranslation();
   const [error, setError] = useState('');
@@ -36,7 +39,7 @@ export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
       closeLabel={t('common.close')}
       onClose={onDone}
       actions={
-        <ModalButton variant="primary" autoFocus onClick={onDone}>
+        <ModalButton ref={takeFocus} variant="primary" onClick={onDone}>
           {t('settings.privacyTerms.done')}
         </ModalButton>
       }

@@ -1,9 +1,15 @@
 /** The features that work on while their pages are closed; they last as long as the main window's page. */
 import type { AccountData } from '../accounts/accounts.ts';
 import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import { useNetworkRuntime } from '../network/useNetworkRuntime.ts';
 import type { PageKey } from '../routes.ts';
 import type { Root } from './root.ts';
 import type { StartupData } from './startupData.ts';
+
+/** What the shell and its pages get of them. */
+export interface Runtimes {
+  networkRuntime: NetworkRuntime;
+}
 
 interface RuntimeInputs {
   activePage: PageKey;
@@ -11,15 +17,10 @@ interface RuntimeInputs {
   accountData: AccountData;
 }
 
-export function useRuntimes(_root: Root, _inputs: RuntimeInputs): { networkRuntime: NetworkRuntime } {
-  return { networkRuntime: AT_REST };
+export function useRuntimes(root: Root, { activePage, startupData, accountData }: RuntimeInputs): Runtimes {
+  const hasAccount = accountData.selectedAccount !== null;
+  const networkRuntime = useNetworkRuntime(startupData, hasAccount && startupData.status !== 'error', activePage, {
+    refreshStartupData: root.startup.refreshStartupData,
+  });
+  return { networkRuntime };
 }
-
-const AT_REST = {
-  statusTone: 'disconnected',
-  statusLabel: 'DISCONNECTED',
-  rawStatusLabel: 'DISCONNECTED',
-  hasMfa: false,
-  isAwaitingMfa: false,
-  toggleConnection: async () => {},
-} as unknown as NetworkRuntime;

@@ -1,6 +1,6 @@
 /** Loads the start-up data, and keeps it in step with the selected account. */
 import type { Clock } from '../clock.ts';
-import { DEFAULT_PAGE, type PageKey, ROUTES } from '../routes.ts';
+import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
 import type { AccountListController } from './accountList.ts';
 import type { Navigation } from './navigation.ts';
@@ -24,9 +24,9 @@ export interface StartupController extends Pick<Store<StartupData>, 'getState' |
   loadEarly(): void;
   /** Loads behind the loading screen and opens the app on the page. */
   runStartup(page?: PageKey): Promise<void>;
-  restartStartup(page?: PageKey): Promise<void>;
+  restartStartup(page?: string): Promise<void>;
   /** Loads behind the pages. Rejects, and changes nothing, when the data cannot be loaded. */
-  refreshStartupData(page?: PageKey, options?: { navigate?: boolean }): Promise<StartupData>;
+  refreshStartupData(page?: string, options?: { navigate?: boolean }): Promise<StartupData>;
   /** The backend started over or the computer woke up: a start-up that had not ended runs again. */
   rerunIfUnfinished(): void;
   /** Loads anew when another account has been selected since the last load. */
@@ -95,14 +95,15 @@ export function createStartup(
     }
   }
 
-  async function restartStartup(page: PageKey = DEFAULT_PAGE): Promise<void> {
+  async function restartStartup(requested: string = DEFAULT_PAGE): Promise<void> {
+    const page = normalizePage(requested);
     navigation.go(ROUTES.BOOT);
     navigation.showPage(page);
     await runStartup(page);
   }
 
   async function refreshStartupData(
-    page: PageKey = navigation.getState().page,
+    page: string = navigation.getState().page,
     { navigate = false } = {},
   ): Promise<StartupData> {
     const number = ++asked;
@@ -111,7 +112,8 @@ export function createStartup(
     if (number < lastRun) return store.getState();
     const behindFailure = store.getState().status === 'error';
     const data = show(number, account, loaded);
-    if (navigate || behindFailure) navigation.go(ROUTES.APP, startPageForSelection(data.bootstrap, page));
+    if (navigate || behindFailure)
+      navigation.go(ROUTES.APP, startPageForSelection(data.bootstrap, normalizePage(page)));
     return data;
   }
 

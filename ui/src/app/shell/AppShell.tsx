@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react';
+import { Suspense, useDeferredValue, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isPageLocked } from '../accountGate.ts';
 import { IntroOverlays } from '../intro/IntroOverlays.tsx';
@@ -51,7 +51,9 @@ export function AppShell(props: AppShellProps) {
   useDigitShortcuts(items, selectItem);
   useHandOffs(openTool);
 
-  const page = PAGES[activePage]({
+  // The bars answer at once; a heavy page may take its time, and the one before stays until it is there.
+  const shownPage = useDeferredValue(activePage);
+  const page = PAGES[shownPage]({
     ...props,
     hasAccount: props.accountData.selectedAccount !== null,
     openTool,
@@ -72,8 +74,8 @@ export function AppShell(props: AppShellProps) {
       <section
         className={classNames(
           'app-root',
-          activePage === NETWORK_PAGE && 'app-root--network',
-          EDGE_TO_EDGE_PAGES.includes(activePage) && 'app-root--v2',
+          shownPage === NETWORK_PAGE && 'app-root--network',
+          EDGE_TO_EDGE_PAGES.includes(shownPage) && 'app-root--v2',
         )}
       >
         <Suspense>{page}</Suspense>

@@ -1,28 +1,27 @@
 import type { AccountData, AccountRecord } from '../accounts/accounts.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import type { AccountScreens } from '../root/accountScreens.ts';
+import type { Runtimes } from '../root/runtimes.ts';
 import type { StartupData } from '../root/startupData.ts';
 import type { NavPage, PageKey } from '../routes.ts';
 import type { QkdActivity } from './TopBar.tsx';
 
 /** What the root hands the shell. */
-export interface AppShellProps {
+export interface AppShellProps extends Runtimes {
   /** The page to show, past the account gate. */
   activePage: PageKey;
   navActivePage: NavPage;
   accountGateActive: boolean;
   onSelectPage: (page: PageKey) => void;
   /** Runs the start-up again behind the loading screen. */
-  onRefresh: (page?: PageKey) => Promise<void>;
+  onRefresh: (page?: string) => Promise<void>;
   /** Loads the start-up data behind the page. */
-  onSoftRefresh: (page?: PageKey) => Promise<StartupData>;
+  onSoftRefresh: (page?: string) => Promise<StartupData>;
   profileWaitingActive: boolean;
   onProfileWaitingStateChange: (waiting: boolean) => void;
   startupData: StartupData;
   accountData: AccountData;
   onGatewaySelected: (account: Partial<AccountRecord>, gateway: string) => void;
   accountScreens: AccountScreens;
-  networkRuntime: NetworkRuntime;
   authFailedNotificationPending: boolean;
   onConsumeAuthFailedNotification: () => void;
   qkdActivity: QkdActivity;

@@ -1,0 +1,41 @@
+import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
+import { ForwardIcon } from '../kit/icons.ts';
+import { useWideLayout } from '../kit/media.ts';
+import { openSiteLink, SitePromo, useSiteTexts } from './SitePromo.tsx';
+import './sidePanel.css';
+
+const PROMO_HEIGHT = 330;
+/** A list that has not been measured yet is no height to follow. */
+const MIN_LIST_HEIGHT = 35;
+
+interface SettingsSidePanelProps {
+  /** Of the sections beside it; the panel ends where they do. */
+  listHeight?: number;
+  versionLine?: string;
+}
+
+export function SettingsSidePanel({ listHeight = 0, versionLine = '' }: SettingsSidePanelProps) {
+  const { cta, hint } = useSiteTexts();
+  const isWide = useWideLayout();
+  if (!isWide) {
+    return (
+      <div className="ox-side ox-side--narrow">
+        <button type="button" className="ox-side__site-link" title={hint} onClick={openSiteLink}>
+          {cta}
+          <ForwardIcon size={14} />
+        </button>
+      </div>
+    );
+  }
+  return (
+    <aside className="ox-side ox-side--wide" style={{ height: listHeight > MIN_LIST_HEIGHT ? listHeight : undefined }}>
+      <SitePromo height={PROMO_HEIGHT} />
+      <span className="ox-side__air" />
+      <CircuitShieldEmblem className="ox-side__shield" maxFps={30} />
+      <p className="ox-side__about">
+        <span className="ox-side__name">Orvex Client</span>
+        {versionLine && <span className="ox-side__version">{versionLine}</span>}
+      </p>
+    </aside>
+  );
+}
