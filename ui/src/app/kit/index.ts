@@ -12,8 +12,11 @@
  * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
  * and useEscapeKey. A passing word: toastStore.show.
  *
- * Icons come from `icons.ts`, as components. Tones are names; an unknown one shows as cyan. A page's own styles win
- * over the kit's without any effort: the kit lies in a cascade layer of its own.
+ * The emblem and the wordmark lie in `../art/`, with `paintFrames` for any canvas that moves.
+ *
+ * Icons come from `icons.ts`, as components; arrows and chevrons turn with the writing direction by themselves.
+ * Tones are names; an unknown one shows as cyan. A page's own styles win over the kits' whatever their selectors,
+ * since the kits lie in a cascade layer. What slides along the line is multiplied by `--along`.
  * `ui/gallery.html` shows everything: `npx vite`, then /gallery.html.
  */
 export { formatBytes } from './bytes.ts';
