@@ -2,7 +2,7 @@ import { notify } from './notifications.ts';
 import { ENROLMENT_QR } from './pictures.ts';
 import { findProfile, profileStem } from './profiles.ts';
 import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment, type TunnelRecord } from './tunnelCourses.ts';
-import { type Call, identityOf, localStamp, picture, type World } from './world.ts';
+import { type Call, identityOf, localStamp, picture, textOf, type World } from './world.ts';
 
 /** The one tunnel that can be up. */
 export interface Tunnel {
@@ -31,7 +31,7 @@ export function connect(world: World, call: Call) {
     profile.scanFirst = false;
     return picture(ENROLMENT_QR);
   }
-  if (profile.mfa && !call.json.mfa) return { error: 'This profile needs an MFA code.' };
+  if (profile.mfa && !/^\d{6}$/.test(textOf(call.json.mfa))) return { error: 'This profile needs an MFA code.' };
   stop(world);
   world.tunnel.profile = profile.profile;
   runCourse(world, call.json.mfa === '000000' ? 'wrongCode' : (world.nextConnects.shift() ?? 'connects'));
