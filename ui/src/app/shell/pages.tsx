@@ -4,11 +4,14 @@ import type { PageKey } from '../routes.ts';
 import type { PageProps } from './shellProps.ts';
 
 const NotYet = lazy(() => import('./NotYet.tsx'));
+const NetworkOrAccountsPage = lazy(async () => ({
+  default: (await import('../network/NetworkOrAccountsPage.tsx')).NetworkOrAccountsPage,
+}));
 
 export const PAGES: Record<PageKey, (shell: PageProps) => ReactNode> = {
   home: () => <NotYet name="Home" />,
   security: () => <NotYet name="Security" />,
-  network: () => <NotYet name="Network" />,
+  network: (shell) => <NetworkOrAccountsPage {...shell} />,
   profile: () => <NotYet name="Access profiles" />,
   widgets: () => <NotYet name="Tools" />,
   settings: () => <NotYet name="Settings" />,

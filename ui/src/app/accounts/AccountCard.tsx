@@ -1,0 +1,58 @@
+import { useTranslation } from 'react-i18next';
+import { CompanyIcon, MoreIcon } from '../kit/icons.ts';
+import type { MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
+import { classNames } from '../kit/tones.ts';
+import type { AccountRecord } from './accounts.ts';
+
+interface AccountCardProps {
+  account: AccountRecord;
+  /** An image address; empty without one. */
+  icon: string;
+  active: boolean;
+  busy: boolean;
+  onSelect: () => void;
+  onMenu: (anchor: MenuAnchor) => void;
+}
+
+export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: AccountCardProps) {
+  const { t } = useTranslation();
+  const actions = t('shell.accountGate.accountActions');
+  return (
+    <li
+      className={classNames(
+        'accounts-card',
+        active && 'accounts-card--active',
+        busy && !active && 'accounts-card--waiting',
+      )}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        if (!busy) onMenu({ x: event.clientX, y: event.clientY });
+      }}
+    >
+      <button
+        type="button"
+        className="accounts-card__main"
+        aria-current={active || undefined}
+        disabled={busy}
+        onClick={onSelect}
+      >
+        <span className="accounts-card__icon">{icon ? <img src={icon} alt="" /> : <CompanyIcon size={20} />}</span>
+        <span className="accounts-card__text">
+          <strong title={account.companyName}>{account.companyName}</strong>
+          <span title={account.email}>{account.email}</span>
+        </span>
+      </button>
+      <button
+        type="button"
+        className="accounts-card__more"
+        aria-label={actions}
+        title={actions}
+        aria-haspopup="menu"
+        disabled={busy}
+        onClick={(event) => onMenu(event.currentTarget)}
+      >
+        <MoreIcon size={17} />
+      </button>
+    </li>
+  );
+}

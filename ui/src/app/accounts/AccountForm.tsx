@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CompanyIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { OutlinedField } from '../kit/page/OutlinedField.tsx';
+import { UiPageTitle } from '../kit/page/Page.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkSpinner } from '../kit/tool/Messages.tsx';
+import { AccountGateStore, updateAccountGate, useAccountGate } from './accountGateStore.ts';
+import type { AccountForm as FormValues } from './accounts.ts';
+
+interface AccountFormProps {
+  /** There is no account yet. */
+  isFirst: boolean;
+  /** The client waits for it. */
+  gated: boolean;
+  error: string;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+/** Enrols this computer with an e-mail address, a company and a token. */
+export function AccountForm({ isFirst, gated, error, onSubmit, children }: AccountFormProps) {
+  const { t } = useTranslation();
+  const gate = useAccountGate();
+  const { form, busy } = gate;
+  const isReady = !busy && Object.values(form).every((value) => value.trim() !== '');
+  const field = (name: keyof FormValues) => ({
+    name,
+    value: form[name],
+    disabled: busy,
+    invalid: gate.error !== '',
+    spellCheck: false,
+    onChange: ({ target }: { target: HTMLInputElement }) =>
+      updateAccountGate({ form: { ...AccountGateStore.getState().form, [name]: target.value }, error: '' }),
+  });
+  return (
+    <>
+      {isFirst && (
+        <div className="accounts-intro">
+          <UiDisc Icon={CompanyIcon} size={44} />
+          <p>{t(gated ? 'accounts.gate.intro' : 'accounts.emptyIntro')}</p>
+        </div>
+      )}
+      <UiPageTitle title={t('accounts.add')} subtitle={t('accounts.form.subtitle')} />
+      {children}
+      <form
+        className="accounts-form"
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (isReady) onSubmit();
+        }}
+      >
+        <OutlinedField label={t('accountGate.form.email')} type="email" autoComplete="email" {...field('email')} />
+        <OutlinedField label={t('accountGate.form.company')} autoComplete="organization" {...field('companyName')} />
+        <OutlinedField
+          label={t('accountGate.form.enrollmentToken')}
+          type="password"
+          autoComplete="one-time-code"
+          {...field('enrollmentToken')}
+        />
+        {error && (
+          <p className="accounts-error" role="alert">
+            {error}
+          </p>
+        )}
+        <TkButton variant="primary" type="submit" disabled={!isReady}>
+          {busy && <TkSpinner />}
+          {t(busy ? 'accounts.form.adding' : 'accounts.add')}
+        </TkButton>
+      </form>
+    </>
+  );
+}

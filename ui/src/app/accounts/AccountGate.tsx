@@ -1,0 +1,219 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
+import { AddIcon, BackIcon, DeleteIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
+import { useWideLayout } from '../kit/media.ts';
+import { UiSpinner } from '../kit/page/Marks.tsx';
+import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
+import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
+import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
+import { errorText } from '../requests.ts';
+import type { AccountScreens } from '../root/accountScreens.ts';
+import { AccountCard } from './AccountCard.tsx';
+import { AccountForm } from './AccountForm.tsx';
+import { AccountNotice } from './AccountNotice.tsx';
+import { AccountsArt } from './AccountsArt.tsx';
+import { EMPTY_ACCOUNT_FORM, updateAccountGate, useAccountGate } from './accountGateStore.ts';
+import { type AccountRecord, registerAccount, removeAccount } from './accounts.ts';
+import { RemoveAccountModal } from './RemoveAccountModal.tsx';
+import { useAccountIcons } from './useAccountIcons.ts';
+import './accounts.css';
+
+const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
+
+/** The accounts of this computer: choose, add and remove them. */
+export function AccountGate(props: AccountScreens) {
+  const { accountData, vpnUp, gated, onClose, onEnterApp, onRefresh } = props;
+  const { t } = useTranslation();
+  const isWide = useWideLayout();
+  const gate = useAccountGate();
+  const { accounts, selectedAccount, status } = accountData;
+  const hasAccounts = accounts.length > 0;
+  const showsForm = !hasAccounts || gate.mode === 'register';
+  const loadFailed = status === 'error';
+  const error = gate.error || (loadFailed ? '' : accountData.error.trim());
+
+  // Accounts that arrive end a form that nobody asked for.
+  useEffect(() => {
+    if (hasAccounts && !gate.registerRequested) updateAccountGate({ mode: 'select', form: EMPTY_ACCOUNT_FORM });
+  }, [hasAccounts, gate.registerRequested]);
+
+  const register = async () => {
+    updateAccountGate({ busy: true, error: '' });
+    try {
+      props.onAccountRegistered(await registerAccount(gate.form));
+      updateAccountGate(BACK_TO_LIST);
+      props.onNotice('added');
+      onEnterApp();
+    } catch (failure) {
+      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.registrationFailed') });
+    } finally {
+      updateAccountGate({ busy: false });
+    }
+  };
+  const close = () => {
+    updateAccountGate(BACK_TO_LIST);
+    onClose();
+  };
+  const select = async (account: AccountRecord) => {
+    if (account.id === selectedAccount?.id) return close();
+    updateAccountGate({ busy: true, switching: vpnUp ? 'disconnectingFirst' : 'switching', error: '' });
+    try {
+      await props.onAccountSelected(account);
+      updateAccountGate(BACK_TO_LIST);
+      onEnterApp();
+    } catch (failure) {
+      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.switchFailed') });
+    } finally {
+      updateAccountGate({ busy: false, switching: null });
+    }
+  };
+
+  let back: (() => void) | null = null;
+  if (showsForm && hasAccounts) back = () => updateAccountGate({ ...BACK_TO_LIST, error: '' });
+  if (!showsForm && selectedAccount) back = close;
+  const page = (
+    <UiPage className="accounts-page">
+      <div className="accounts-top">
+        {back && (
+          <button type="button" className="accounts-back" onClick={back}>
+            <BackIcon size={16} />
+            {t('common.back')}
+          </button>
+        )}
+      </div>
+      {loadFailed && (
+        <SettingsKitBanner
+          kind="error"
+          text={accountData.error.trim() || t('accountGate.errors.loadFailed')}
+          actionLabel={t('common.tryAgain')}
+          onAction={() => void onRefresh()}
+        />
+      )}
+      {showsForm ? (
+        <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
+          {!gate.busy && <AccountNotice notice={props.notice} onDone={props.onClearNotice} />}
+        </AccountForm>
+      ) : (
+        <AccountsList {...props} busy={gate.busy} onSelect={select}>
+          {gate.switching && (
+            <p className="accounts-switching" role="status">
+              <UiSpinner />
+              {t(`shell.accountGate.${gate.switching}`)}
+            </p>
+          )}
+          {error && (
+            <p className="accounts-error" role="alert">
+              {error}
+            </p>
+          )}
+          <AccountNotice notice={props.notice} onDone={props.onClearNotice} />
+        </AccountsList>
+      )}
+      <PrivacyTermsEntry />
+      {showsForm && gated && (
+        <button type="button" className="accounts-uninstall" onClick={props.onUninstall}>
+          {t('accounts.gate.uninstall')}
+        </button>
+      )}
+    </UiPage>
+  );
+  if (!isWide) return page;
+  return (
+    <div className="accounts-split">
+      {page}
+      <AccountsArt showsForm={showsForm} />
+    </div>
+  );
+}
+
+interface AccountsListProps extends AccountScreens {
+  busy: boolean;
+  onSelect: (account: AccountRecord) => void;
+  children: ReactNode;
+}
+
+function AccountsList({ accountData, busy, onSelect, children, ...screens }: AccountsListProps) {
+  const { t } = useTranslation();
+  const { accounts, selectedAccount } = accountData;
+  const icons = useAccountIcons(accounts);
+  const [menu, setMenu] = useState<{ account: AccountRecord; anchor: MenuAnchor } | null>(null);
+  const [removed, setRemoved] = useState<AccountRecord | null>(null);
+  const isSelected = (account: AccountRecord) => account.id === selectedAccount?.id;
+
+  const actionsOf = (account: AccountRecord): MenuAction[] => [
+    {
+      id: 'make-active',
+      label: t('shell.accountGate.makeActive'),
+      Icon: SuccessIcon,
+      disabled: isSelected(account),
+      run: () => onSelect(account),
+    },
+    ...(account.hasTotpQr
+      ? [{ id: 'totp-qr', label: t('accountGate.showTotpQr'), Icon: QrCodeIcon, run: () => screens.onShowQr(account) }]
+      : []),
+    {
+      id: 'remove',
+      label: `${t('accountGate.removeAccount')}…`,
+      Icon: DeleteIcon,
+      danger: true,
+      run: () => setRemoved(account),
+    },
+  ];
+  const remove = async (account: AccountRecord) => {
+    const list = await removeAccount(account);
+    setRemoved(null);
+    screens.onAccountRegistered(list);
+    await screens.onRefresh();
+    screens.onNotice('removed');
+  };
+  return (
+    <>
+      <UiPageTitle title={t('accounts.list.title')} subtitle={t('accounts.list.subtitle')} />
+      {children}
+      <ul className="accounts-list">
+        {[...accounts]
+          .sort((a, b) => Number(isSelected(b)) - Number(isSelected(a)))
+          .map((account) => (
+            <AccountCard
+              key={account.id}
+              account={account}
+              icon={icons[account.id] ?? ''}
+              active={isSelected(account)}
+              busy={busy}
+              onSelect={() => onSelect(account)}
+              onMenu={(anchor) => setMenu(menu?.anchor === anchor ? null : { account, anchor })}
+            />
+          ))}
+      </ul>
+      <button
+        type="button"
+        className="accounts-add"
+        disabled={busy}
+        onClick={() => {
+          updateAccountGate({ registerRequested: true, mode: 'register', error: '' });
+          screens.onClearNotice();
+        }}
+      >
+        <span className="accounts-card__icon">
+          <AddIcon size={20} />
+        </span>
+        <span className="accounts-card__text">
+          <strong>{t('accounts.add')}</strong>
+          <span>{t('accounts.list.addSubtitle')}</span>
+        </span>
+      </button>
+      {menu && (
+        <ActionsMenu
+          anchor={menu.anchor}
+          label={t('shell.accountGate.accountActions')}
+          actions={actionsOf(menu.account)}
+          onClose={() => setMenu(null)}
+        />
+      )}
+      {removed && (
+        <RemoveAccountModal account={removed} onClose={() => setRemoved(null)} onRemove={() => remove(removed)} />
+      )}
+    </>
+  );
+}

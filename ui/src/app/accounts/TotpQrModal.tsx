@@ -1,0 +1,86 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useEscapeKey } from '../kit/dialog/keys.ts';
+import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import '../network/qrDialog.css';
+import { errorText } from '../requests.ts';
+import type { AccountRecord } from './accounts.ts';
+
+const ERROR = '__error__:';
+
+interface TotpQrModalProps {
+  /** An image address, or the mark above and what went wrong; empty closes the dialog. */
+  imageUrl: string;
+  /** Whose code it is; without an account it cannot be deleted. */
+  account: AccountRecord | null;
+  onClose: () => void;
+  onDelete: (account: AccountRecord) => Promise<{ ok: boolean; error?: string }>;
+}
+
+/** Another account or picture starts over: no question or error of the last one stays. */
+export const TotpQrModal = (props: TotpQrModalProps) =>
+  props.imageUrl && <OpenTotpQrModal key={`${props.account?.id} ${props.imageUrl}`} {...props} />;
+
+function OpenTotpQrModal({ imageUrl, account, onClose, onDelete }: TotpQrModalProps) {
+  const { t } = useTranslation();
+  const [step, setStep] = useState<'shown' | 'confirming' | 'deleting'>('shown');
+  const [error, setError] = useState('');
+  const isDeleting = step === 'deleting';
+  const failure = imageUrl.startsWith(ERROR) ? imageUrl.slice(ERROR.length) : '';
+  // The code may come by itself while the user is busy elsewhere: a key meant for something else must not close it.
+  useEscapeKey(() => {});
+
+  const remove = async () => {
+    if (!account) return;
+    setStep('deleting');
+    setError('');
+    const result = await onDelete(account).catch((thrown) => ({ ok: false, error: errorText(thrown) }));
+    if (result.ok) return;
+    setError(result.error || t('accountGate.totpQr.deleteFailed'));
+    setStep('confirming');
+  };
+  const actions = () => {
+    if (!account || failure) return null;
+    if (step === 'shown') {
+      return <ModalButton onClick={() => setStep('confirming')}>{t('accountGate.totpQr.delete')}</ModalButton>;
+    }
+    return (
+      <>
+        <ModalButton disabled={isDeleting} onClick={() => setStep('shown')}>
+          {t('common.cancel')}
+        </ModalButton>
+        <ModalButton variant="danger" disabled={isDeleting} onClick={remove}>
+          {t(isDeleting ? 'accountGate.totpQr.deleting' : 'accountGate.totpQr.deleteConfirmAction')}
+        </ModalButton>
+      </>
+    );
+  };
+  return (
+    <ModalDialog
+      place="anywhere"
+      className="network-mfa-modal"
+      title={t('accountGate.totpQr.title')}
+      closeLabel={t('accountGate.totpQr.close')}
+      onClose={onClose}
+      actions={actions()}
+    >
+      <div className="qr-dialog__frame">
+        {failure ? (
+          <p className="qr-dialog__error">{failure}</p>
+        ) : (
+          <img className="qr-dialog__image" src={imageUrl} alt={t('accountGate.totpQr.imageAlt')} />
+        )}
+      </div>
+      {!failure && (
+        <p className="settings-page__modal-copy">
+          {t(step === 'shown' ? 'accountGate.totpQr.hint' : 'accountGate.totpQr.deleteConfirm')}
+        </p>
+      )}
+      {error && (
+        <p className="qr-dialog__error" role="alert">
+          {error}
+        </p>
+      )}
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,27 @@
+import { type ComponentProps, useId } from 'react';
+import { classNames } from '../tones.ts';
+import './outlinedField.css';
+
+interface OutlinedFieldProps extends ComponentProps<'input'> {
+  label: string;
+  invalid?: boolean;
+}
+
+/**
+ * A text field whose label rests inside it and moves onto its outline once there is something to read.
+ * The outline is a fieldset, whose legend cuts the gap for the label by itself.
+ */
+export function OutlinedField({ label, invalid = false, className, ...input }: OutlinedFieldProps) {
+  const id = useId();
+  return (
+    <div className={classNames('outlined-field', invalid && 'outlined-field--invalid', className)}>
+      <input id={id} placeholder=" " aria-invalid={invalid} {...input} className="outlined-field__input" />
+      <label htmlFor={id} className="outlined-field__label">
+        {label}
+      </label>
+      <fieldset className="outlined-field__outline" aria-hidden="true">
+        <legend>{label}</legend>
+      </fieldset>
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useEscapeKey } from '../dialog/keys.ts';
+import { overlayRoot } from '../dialog/overlays.ts';
+import type { IconComponent } from '../icons.ts';
+import { classNames } from '../tones.ts';
+import { placeAnchoredPopover } from './placeAnchoredPopover.ts';
+import { useDismiss } from './useDismiss.ts';
+import './popover.css';
+
+export interface MenuAction {
+  id: string;
+  label: string;
+  Icon?: IconComponent;
+  title?: string;
+  disabled?: boolean;
+  danger?: boolean;
+  run: () => void;
+}
+
+/** The button that opened the menu, or the place where the pointer asked for it. */
+export type MenuAnchor = HTMLElement | { x: number; y: number };
+
+interface ActionsMenuProps {
+  anchor: MenuAnchor;
+  label: string;
+  actions: MenuAction[];
+  onClose: () => void;
+}
+
+/** The actions of one thing in a list. It is open for as long as it is rendered. */
+export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProps) {
+  const menu = useRef<HTMLDivElement>(null);
+  const button = useRef(anchor instanceof HTMLElement ? anchor : null);
+  const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' });
+
+  useLayoutEffect(() => {
+    if (!menu.current) return;
+    const { offsetWidth: width, offsetHeight: maxHeight } = menu.current;
+    const viewport = { width: window.innerWidth, height: window.innerHeight };
+    const rtl = document.documentElement.dir === 'rtl';
+    const isButton = anchor instanceof HTMLElement;
+    const rect = isButton ? anchor.getBoundingClientRect() : new DOMRect(anchor.x, anchor.y);
+    const { left, top, bottom } = placeAnchoredPopover(rect, viewport, { width, maxHeight, trailing: isButton, rtl });
+    setPlace({ left, top, bottom });
+  }, [anchor]);
+  useLayoutEffect(() => {
+    if (place.visibility) return;
+    menu.current?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+  }, [place]);
+
+  const close = () => {
+    button.current?.focus({ preventScroll: true });
+    onClose();
+  };
+  useEscapeKey(close);
+  useDismiss(menu, button, onClose);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const items = [...(menu.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
+    if (!step || items.length === 0) return;
+    event.preventDefault();
+    items.at((items.indexOf(document.activeElement as HTMLElement) + step) % items.length)?.focus();
+  };
+  return createPortal(
+    <div
+      ref={menu}
+      className="actions-menu"
+      style={place}
+      role="menu"
+      tabIndex={-1}
+      aria-label={label}
+      onKeyDown={onKeyDown}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {actions.map(({ id, label: name, Icon, title, disabled, danger, run }) => (
+        <button
+          key={id}
+          type="button"
+          role="menuitem"
+          className={classNames('actions-menu__item', danger && 'actions-menu__item--danger')}
+          title={title}
+          disabled={disabled}
+          onClick={() => {
+            close();
+            run();
+          }}
+        >
+          {Icon && <Icon size={15} />}
+          {name}
+        </button>
+      ))}
+    </div>,
+    overlayRoot() ?? document.body,
+  );
+}

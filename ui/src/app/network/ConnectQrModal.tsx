@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next';
+import type { TextKey } from '../i18n.ts';
+import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import type { NetworkRuntime } from './runtimeRecord.ts';
+import './qrDialog.css';
+
+/** The runtime's own words, in the user's language. */
+const ERROR_TEXT: Record<string, TextKey> = {
+  'QR code is unavailable for this profile.': 'shell.network.qr.unavailableForProfile',
+  'Failed to load QR code.': 'shell.network.qr.loadFailed',
+};
+
+/** The code to scan before a profile connects for the first time. */
+export function ConnectQrModal({ runtime }: { runtime: NetworkRuntime }) {
+  const { t } = useTranslation();
+  const { connectQrLoading, connectQrImageUrl, connectQrError, dismissConnectQr } = runtime;
+  const known = ERROR_TEXT[connectQrError];
+  const body = () => {
+    if (connectQrLoading) return <p>{t('shell.network.qr.loading')}</p>;
+    if (connectQrError) return <p className="qr-dialog__error">{known ? t(known) : connectQrError}</p>;
+    if (!connectQrImageUrl) return <p>{t('shell.network.qr.unavailable')}</p>;
+    return <img className="qr-dialog__image" src={connectQrImageUrl} alt={t('shell.network.qr.imageAlt')} />;
+  };
+  return (
+    <ModalDialog
+      className="network-mfa-modal"
+      title={t('shell.network.qr.title')}
+      closeLabel={t('shell.network.qr.close')}
+      onClose={dismissConnectQr}
+      actions={
+        <ModalButton variant="primary" onClick={dismissConnectQr}>
+          {t('shell.network.qr.continue')}
+        </ModalButton>
+      }
+    >
+      <div className="qr-dialog__frame">{body()}</div>
+      <p className="settings-page__modal-copy">{t('shell.network.qr.hint')}</p>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,59 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { NetworkIcon, SecurityIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { classNames } from '../kit/tones.ts';
+import { CONNECTION_DETAIL_GROUPS, DETAIL_WORDS, pickDetailValue } from './connectionDetails.ts';
+import { EmptyState } from './EmptyState.tsx';
+import type { ConnectionDataRecord } from './vpnRequests.ts';
+
+const GROUP_ICONS = { 'network-info': NetworkIcon, 'tunnel-security': SecurityIcon };
+
+interface ConnectionDetailsViewProps {
+  connected: boolean;
+  connectionData: ConnectionDataRecord | null;
+  onRefresh: () => void;
+}
+
+export function ConnectionDetailsView({ connected, connectionData, onRefresh }: ConnectionDetailsViewProps) {
+  const { t } = useTranslation();
+  const refresh = useEffectEvent(onRefresh);
+  useEffect(() => {
+    if (connected) refresh();
+  }, [connected]);
+
+  const valueOf = (from: string[]) => {
+    const value = pickDetailValue(connectionData, from);
+    const word = DETAIL_WORDS[value];
+    return word ? t(word) : value;
+  };
+  return (
+    <section className="network-details">
+      <h1 className="network-view__title">{t('shell.network.views.settings')}</h1>
+      {!connected && <EmptyState Icon={NetworkIcon} title={t('shell.network.details.noData')} />}
+      {connected &&
+        CONNECTION_DETAIL_GROUPS.map(({ id, title, summary, rows }) => (
+          <section key={id} aria-labelledby={id}>
+            <header className="network-details__head">
+              <UiDisc Icon={GROUP_ICONS[id]} size={26} />
+              <h2 id={id}>{t(title)}</h2>
+              <p title={t(summary)}>{t(summary)}</p>
+            </header>
+            <dl className="network-details__card">
+              {rows.map(({ label, from, separator }) => (
+                <div
+                  key={from[0]}
+                  className={classNames('network-details__row', separator && 'network-details__row--separator')}
+                >
+                  <dt>{typeof label === 'string' ? t(label) : label.fixed}</dt>
+                  <dd>
+                    <bdi title={valueOf(from)}>{valueOf(from)}</bdi>
+                  </dd>
+                </div>
+              ))}
+            </dl>
+          </section>
+        ))}
+    </section>
+  );
+}

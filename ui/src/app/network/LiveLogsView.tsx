@@ -1,0 +1,125 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ConnectionTone } from '../../../../contract/index.ts';
+import { ErrorIcon, LogsIcon } from '../kit/icons.ts';
+import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
+import { classNames } from '../kit/tones.ts';
+import { type Store, useStore } from '../store.ts';
+import { EmptyState } from './EmptyState.tsx';
+import { LIVE_LOGS_LOAD_ERROR, type LiveLogState } from './liveLogFeed.ts';
+import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
+
+/** Closer to the end than this, the view goes on with it. */
+const AUTOSCROLL_SLACK = 32;
+
+interface LiveLogsViewProps {
+  status: ConnectionTone;
+  /** The selected profile's name; empty when the log itself has to tell it. */
+  profileLabel: string;
+  hasContext: boolean;
+  logs: Store<LiveLogState>;
+}
+
+export function LiveLogsView({ status, profileLabel, hasContext, logs }: LiveLogsViewProps) {
+  const { t } = useTranslation();
+  const state = useStore(logs);
+  const { lines } = state;
+  const label = profileLabel || state.profile || t('shell.network.logs.noProfile');
+  const connected = status === 'connected';
+  const tone = connected ? 'green' : status === 'connecting' ? 'amber' : 'soft';
+  return (
+    <section className="network-logs">
+      <header className="network-logs__head">
+        <UiDisc Icon={LogsIcon} size={26} />
+        <div className="network-logs__titles">
+          <h1 className="network-logs__title">{t('shell.network.logs.title')}</h1>
+          <p className="network-logs__profile" title={label}>
+            {label}
+          </p>
+        </div>
+        <UiChip tone={tone}>{t(connected ? 'shell.network.logs.live' : 'shell.network.logs.standby')}</UiChip>
+      </header>
+      <div className="network-logs__frame">
+        <header className="network-logs__bar">
+          <h2>{t('shell.network.logs.activeTrace')}</h2>
+          <span dir="ltr">
+            {lines.length} / {LIVE_LOG_LINE_LIMIT}
+          </span>
+        </header>
+        {hasContext && lines.length > 0 && !state.error ? (
+          <LogLines lines={lines} />
+        ) : (
+          <LiveLogsEmptyState state={state} hasContext={hasContext} />
+        )}
+      </div>
+    </section>
+  );
+}
+
+function LiveLogsEmptyState({ state, hasContext }: { state: LiveLogState; hasContext: boolean }) {
+  const { t } = useTranslation();
+  const { loading, error, logAvailable } = state;
+  if (loading) {
+    return (
+      <EmptyState Icon={LogsIcon} title={t('shell.network.logs.opening')} copy={t('shell.network.logs.openingCopy')} />
+    );
+  }
+  if (error) {
+    const copy = error === LIVE_LOGS_LOAD_ERROR ? t('shell.network.logs.loadFailed') : error;
+    return <EmptyState Icon={ErrorIcon} tone="red" title={t('shell.network.logs.readFailed')} copy={copy} />;
+  }
+  if (!hasContext) {
+    const copy = t('shell.network.logs.noContextCopy');
+    return <EmptyState Icon={LogsIcon} title={t('shell.network.logs.noContext')} copy={copy} />;
+  }
+  const copy = t(logAvailable ? 'shell.network.logs.recentEmptyCopy' : 'shell.network.logs.emptyCopy');
+  return <EmptyState Icon={LogsIcon} title={t('shell.network.logs.empty')} copy={copy} />;
+}
+
+function LogLines({ lines }: { lines: readonly LiveLogLine[] }) {
+  const area = useRef<HTMLOListElement>(null);
+  const atEnd = useRef(true);
+  // What was there when the view opened is no news.
+  const [lastSeen] = useState(lines.at(-1)?.id ?? 0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new lines move the end
+  useLayoutEffect(() => {
+    if (area.current && atEnd.current) area.current.scrollTop = area.current.scrollHeight;
+  }, [lines]);
+
+  return (
+    <ol
+      ref={area}
+      className="network-logs__lines"
+      dir="ltr"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        atEnd.current = scrollHeight - scrollTop - clientHeight < AUTOSCROLL_SLACK;
+      }}
+    >
+      {lines.map((line, position) => (
+        <LogRow key={line.id} line={line} number={position + 1} isNew={line.id > lastSeen} />
+      ))}
+    </ol>
+  );
+}
+
+function LogRow({ line, number, isNew }: { line: LiveLogLine; number: number; isNew: boolean }) {
+  const { t } = useTranslation();
+  const { date, time, message } = parseLogLine(line.text);
+  return (
+    <li
+      className={classNames(
+        'network-logs__row',
+        `network-logs__row--${classifyLogLine(line.text)}`,
+        isNew && 'network-logs__row--highlighted',
+      )}
+    >
+      <span className="network-logs__number">{String(number).padStart(3, '0')}</span>
+      <span className="network-logs__stamp">
+        <b>{time || t('shell.network.logs.nowStamp')}</b>
+        {date || t('shell.network.logs.liveStamp')}
+      </span>
+      <span className="network-logs__message">{message}</span>
+    </li>
+  );
+}

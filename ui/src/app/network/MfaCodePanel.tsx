@@ -1,0 +1,111 @@
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { classNames } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkSpinner } from '../kit/tool/Messages.tsx';
+import { WRONG_MFA_CODE } from './connectAssist.ts';
+import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
+
+interface MfaCodePanelProps {
+  submitting: boolean;
+  error: string;
+  /** The progress bar says how it goes on; a button beside it would only be in the way. */
+  hasProgress: boolean;
+  onSubmit: (code: string) => void;
+  onEdit: () => void;
+}
+
+/** Shown while a connect waits for its code. */
+export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit }: MfaCodePanelProps) {
+  const { t } = useTranslation();
+  const [code, setCode] = useState(EMPTY_CODE);
+  const boxes = useRef<HTMLFieldSetElement>(null);
+  const focusBox = (box: number) => boxes.current?.querySelectorAll('input')[box]?.focus();
+
+  // A code works once: after an error, or when a submission came to nothing, the next one is typed afresh.
+  const startOver = useEffectEvent(() => {
+    setCode(EMPTY_CODE);
+    focusBox(0);
+  });
+  useEffect(() => {
+    if (!submitting) startOver();
+  }, [submitting]);
+  useEffect(() => {
+    if (error) startOver();
+  }, [error]);
+
+  const change = (next: readonly string[]) => {
+    if (error) onEdit();
+    setCode(next);
+  };
+  const submit = () => {
+    if (isComplete(code) && !submitting) onSubmit(code.join(''));
+  };
+  const type = (box: number, typed: string) => {
+    const next = typeDigit(code, box, typed);
+    change(next);
+    if (next[box]) focusBox(box + 1);
+  };
+  const onKeyDown = (box: number, event: KeyboardEvent) => {
+    if (event.key === 'Backspace' && !code[box]) focusBox(box - 1);
+    if (event.key === 'Enter' && box === code.length - 1) submit();
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const pasted = pasteCode(event.clipboardData.getData('text'));
+    if (!pasted) return;
+    event.preventDefault();
+    change(pasted);
+    focusBox(lastFilledBox(pasted));
+  };
+
+  return (
+    <section className="network-mfa-panel app-fade-in" aria-labelledby="network-mfa-title">
+      <h2 id="network-mfa-title" className="network-mfa-panel__title">
+        {t('shell.network.mfa.title')}
+      </h2>
+      <p className="network-mfa-panel__body">{t('shell.network.mfa.body')}</p>
+      <fieldset
+        ref={boxes}
+        className="network-mfa-panel__boxes"
+        dir="ltr"
+        aria-label={t('shell.network.mfa.codeField')}
+        disabled={submitting}
+        onPaste={onPaste}
+      >
+        {code.map((digit, box) => (
+          <input
+            // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+            key={box}
+            className="network-mfa-panel__box"
+            type="text"
+            inputMode="numeric"
+            autoComplete="one-time-code"
+            aria-label={`${box + 1}/${code.length}`}
+            aria-invalid={error !== ''}
+            value={digit}
+            onChange={(event) => type(box, event.target.value)}
+            onKeyDown={(event) => onKeyDown(box, event)}
+            onFocus={(event) => event.target.select()}
+          />
+        ))}
+      </fieldset>
+      <p
+        className={classNames('network-mfa-panel__error', error && 'network-mfa-panel__error--visible')}
+        role={error ? 'alert' : undefined}
+        aria-hidden={!error}
+      >
+        {error
+          ? error === WRONG_MFA_CODE
+            ? t('shell.network.mfa.wrongCode')
+            : error
+          : t('shell.network.mfa.invalidCode')}
+      </p>
+      {!hasProgress && (
+        <TkButton variant="primary" disabled={!isComplete(code) || submitting} onClick={submit}>
+          {submitting && <TkSpinner />}
+          {t(submitting ? 'shell.network.mfa.submitting' : 'shell.network.mfa.next')}
+        </TkButton>
+      )}
+    </section>
+  );
+}

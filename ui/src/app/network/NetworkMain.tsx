@@ -1,0 +1,106 @@
+import { useTranslation } from 'react-i18next';
+import type { AccountRecord } from '../accounts/accounts.ts';
+import type { TextKey } from '../i18n.ts';
+import { classNames } from '../kit/tones.ts';
+import { NetworkAccountPill } from './AccountPill.tsx';
+import { ConnectProgressBar } from './ConnectProgressBar.tsx';
+import { GatewayMenu } from './GatewayMenu.tsx';
+import { MfaCodePanel } from './MfaCodePanel.tsx';
+import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
+import { NetworkPowerButton } from './PowerButton.tsx';
+import type { NetworkRuntime } from './runtimeRecord.ts';
+import { shownGateway, useGatewayChoice } from './useGatewayChoice.ts';
+
+const STATUS_CHIP_TEXT: Record<string, TextKey> = {
+  CONNECTED: 'shell.network.status.connected',
+  CONNECTING: 'shell.network.status.connecting',
+  DISCONNECTED: 'shell.network.status.disconnected',
+  RECONNECTING: 'shell.network.status.reconnecting',
+};
+
+interface NetworkMainProps {
+  runtime: NetworkRuntime;
+  account: AccountRecord | null;
+  hasProfile: boolean;
+  onGatewaySelected: (account: AccountRecord, gateway: string) => void;
+  onOpenAccounts: () => void;
+  onShowQr: (account: AccountRecord) => void;
+}
+
+/** The control of the tunnel, and how it is. */
+export function NetworkMain(props: NetworkMainProps) {
+  const { runtime, account, hasProfile, onGatewaySelected, onOpenAccounts, onShowQr } = props;
+  const { t } = useTranslation();
+  const chooseGateway = useGatewayChoice(account, onGatewaySelected);
+  const { isAwaitingMfa, connectProgress: progress } = runtime;
+  const hasProgress = progress.active || progress.leaving;
+  const gateways = account?.gateways ?? [];
+
+  const tone = runtime.reconnecting ? 'connecting' : runtime.statusTone;
+  const label = runtime.reconnecting ? 'RECONNECTING' : runtime.statusLabel;
+  const isDisconnecting = runtime.rawStatusLabel === 'DISCONNECTING';
+  const hasReadout = tone === 'connected';
+  return (
+    <div className="network-main">
+      <div
+        className={classNames(
+          'network-main__column',
+          isAwaitingMfa && 'network-main__column--mfa',
+          isAwaitingMfa && hasProgress && 'network-main__column--mfa-progress',
+        )}
+      >
+        <div className={classNames('network-clock', tone !== 'disconnected' && 'network-clock--running')}>
+          <p className="network-clock__label">{t('shell.network.connectionTime')}</p>
+          <SessionClock live={runtime.live} />
+        </div>
+        <NetworkStatusChip tone={tone} label={label} />
+        <NetworkPowerButton
+          status={tone}
+          busy={runtime.isPreparingConnect}
+          disabled={runtime.powerButtonDisabled || gateways.length === 0 || !hasProfile}
+          onToggle={runtime.toggleConnection}
+        />
+        <NetworkAccountPill account={account} onOpen={onOpenAccounts} onShowQr={onShowQr} />
+        {hasProgress && <ConnectProgressBar progress={progress} />}
+        {!hasProgress && !isAwaitingMfa && (
+          <GatewayMenu
+            gateways={gateways}
+            selected={shownGateway(account)}
+            locked={tone !== 'disconnected' || isDisconnecting}
+            onSelect={chooseGateway}
+          />
+        )}
+        {isAwaitingMfa && (
+          <MfaCodePanel
+            submitting={runtime.isSubmittingMfa}
+            error={runtime.mfaError}
+            hasProgress={hasProgress}
+            onSubmit={runtime.submitMfa}
+            onEdit={runtime.clearMfaError}
+          />
+        )}
+      </div>
+      <footer
+        className={classNames(
+          'network-footer',
+          isAwaitingMfa && 'network-footer--mfa',
+          hasReadout && 'network-footer--visible',
+        )}
+        aria-hidden={!hasReadout}
+      >
+        <NetworkReadout live={runtime.live} />
+      </footer>
+    </div>
+  );
+}
+
+/** An unknown word of the backend is shown as it came. */
+function NetworkStatusChip({ tone, label }: { tone: string; label: string }) {
+  const { t } = useTranslation();
+  const known = STATUS_CHIP_TEXT[label];
+  return (
+    <p className={`network-status-chip network-status-chip--${tone}`} data-state={label} role="status">
+      <span className={classNames(!known && 'network-status-chip__value--raw')}>{known ? t(known) : label}</span>
+    </p>
+  );
+}

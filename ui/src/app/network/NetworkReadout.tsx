@@ -1,0 +1,48 @@
+import { useTranslation } from 'react-i18next';
+import { DownloadIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import type { Store } from '../store.ts';
+import { useStore } from '../store.ts';
+import { formatRate, formatSessionClock } from './rates.ts';
+import type { LiveConnection } from './runtimeRecord.ts';
+
+// These two read the running figures themselves, so that the page around them stays as it is.
+
+export function SessionClock({ live }: { live: Store<LiveConnection> }) {
+  const { sessionSeconds } = useStore(live);
+  return (
+    <time className="network-clock__time" dir="ltr">
+      {formatSessionClock(sessionSeconds)}
+    </time>
+  );
+}
+
+export function NetworkReadout({ live }: { live: Store<LiveConnection> }) {
+  const { t } = useTranslation();
+  const last = useStore(live).trafficSamples.at(-1);
+  return (
+    <>
+      <NetworkReadoutStat Icon={DownloadIcon} tone="cyan" title={t('network.speed.download')} rate={last?.down ?? 0} />
+      <NetworkReadoutStat Icon={UploadIcon} tone="violet" title={t('network.speed.upload')} rate={last?.up ?? 0} />
+    </>
+  );
+}
+
+interface NetworkReadoutStatProps {
+  Icon: IconComponent;
+  tone: string;
+  title: string;
+  rate: number;
+}
+
+const NetworkReadoutStat = ({ Icon, tone, title, rate }: NetworkReadoutStatProps) => (
+  <div className="network-readout">
+    <UiDisc Icon={Icon} tone={tone} size={34} />
+    <div>
+      <p className="network-readout__title">{title}</p>
+      <p className="network-readout__value" dir="ltr">
+        {formatRate(rate)}
+      </p>
+    </div>
+  </div>
+);

@@ -1,0 +1,89 @@
+import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ConnectionTone } from '../../../../contract/index.ts';
+import { PowerIcon } from '../kit/icons.ts';
+import { classNames } from '../kit/tones.ts';
+import './powerButton.css';
+
+const PRESS_MS = 240;
+const CELEBRATION_MS = 1040;
+const CELEBRATION_THROTTLE_MS = 1250;
+
+interface NetworkPowerButtonProps {
+  status: ConnectionTone;
+  disabled: boolean;
+  /** A press has been taken, and its work has not shown yet. */
+  busy: boolean;
+  onToggle: () => void;
+}
+
+/** The one control that matters: connects, aborts and disconnects. */
+export function NetworkPowerButton({ status, disabled, busy, onToggle }: NetworkPowerButtonProps) {
+  const { t } = useTranslation();
+  const [pressed, press] = useMoment(PRESS_MS);
+  const celebrating = useCelebration(status);
+
+  const toggle = () => {
+    press(status === 'disconnected');
+    onToggle();
+  };
+  const follow = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    currentTarget.style.setProperty('--power-mx', `${clientX - left}px`);
+    currentTarget.style.setProperty('--power-my', `${clientY - top}px`);
+  };
+  return (
+    <button
+      type="button"
+      className={classNames(
+        'power-button',
+        `power-button--${status}`,
+        busy && 'power-button--busy',
+        pressed && 'power-button--pressed',
+        celebrating && 'power-button--to-connected',
+        disabled && 'power-button--disabled',
+      )}
+      style={{ '--power-mx': '50%', '--power-my': '50%' } as CSSProperties}
+      aria-label={t('shell.network.powerToggle')}
+      aria-disabled={disabled}
+      tabIndex={disabled ? -1 : 0}
+      onClick={disabled ? undefined : toggle}
+      onPointerMove={follow}
+    >
+      <span className="power-button__ring" />
+      <span className="power-button__ring" />
+      <span className="power-button__ring" />
+      <span className="power-button__core">
+        <PowerIcon className="power-button__icon" strokeWidth={2} />
+      </span>
+    </button>
+  );
+}
+
+/** True for a moment after it was started; starting it again begins anew. */
+function useMoment(length: number): [boolean, (on: boolean) => void] {
+  const [since, setSince] = useState(0);
+  useEffect(() => {
+    if (since === 0) return;
+    const timer = setTimeout(() => setSince(0), length);
+    return () => clearTimeout(timer);
+  }, [since, length]);
+  return [since > 0, (on) => setSince(on ? performance.now() : 0)];
+}
+
+/** A tunnel that came up is worth a moment, but one that flickers is not worth many. */
+function useCelebration(status: ConnectionTone): boolean {
+  const [celebrating, celebrate] = useMoment(CELEBRATION_MS);
+  const before = useRef(status);
+  const last = useRef(Number.NEGATIVE_INFINITY);
+  useEffect(() => {
+    const cameUp = before.current === 'connecting' && status === 'connected';
+    if (before.current === status) return;
+    before.current = status;
+    const now = performance.now();
+    const isDue = cameUp && now - last.current >= CELEBRATION_THROTTLE_MS;
+    if (isDue) last.current = now;
+    celebrate(isDue);
+  });
+  return celebrating;
+}

@@ -1,0 +1,56 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { paintFrames } from '../art/frames.ts';
+import { usePrefersLight, usePrefersReducedMotion } from '../kit/media.ts';
+import { useWidth } from '../kit/useWidth.ts';
+import { useDocumentVisible } from '../visibility.ts';
+import type { TrafficSample } from './runtimeRecord.ts';
+import { CHART_HEIGHT, createSpeedChart, readChartColours } from './speedChart.ts';
+
+const FRAMES_A_SECOND = 30;
+
+interface SpeedChartCanvasProps {
+  samples: readonly TrafficSample[];
+  rangeSeconds: number;
+  live: boolean;
+  ariaLabel: string;
+}
+
+export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: SpeedChartCanvasProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const chart = useRef<ReturnType<typeof createSpeedChart>>(null);
+  const width = useWidth(canvas);
+  const isLight = usePrefersLight();
+  const isVisible = useDocumentVisible();
+  const animated = !usePrefersReducedMotion() && live;
+
+  const draw = useEffectEvent(() => {
+    chart.current?.draw({ samples, rangeMs: rangeSeconds * 1000, now: Date.now(), animated });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours are another scheme's
+  useEffect(() => {
+    if (!canvas.current || width === 0) return;
+    const colours = readChartColours(canvas.current);
+    chart.current = createSpeedChart(canvas.current, width, window.devicePixelRatio || 1, colours);
+    draw();
+  }, [width, isLight]);
+
+  useEffect(() => {
+    if (animated && isVisible) return paintFrames(() => draw(), FRAMES_A_SECOND);
+  }, [animated, isVisible]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new sample is drawn
+  useEffect(() => {
+    if (!animated) draw();
+  }, [animated, samples, rangeSeconds]);
+
+  return (
+    <canvas
+      ref={canvas}
+      className="speed-chart"
+      style={{ height: CHART_HEIGHT }}
+      role="img"
+      aria-label={ariaLabel}
+      dir="ltr"
+    />
+  );
+}

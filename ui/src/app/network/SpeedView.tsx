@@ -1,0 +1,111 @@
+import { type KeyboardEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { DownloadIcon, GaugeIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
+import { UiDivider } from '../kit/page/Card.tsx';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { TkTabs } from '../kit/tool/Choices.tsx';
+import { type Store, useStore } from '../store.ts';
+import { EmptyState } from './EmptyState.tsx';
+import { formatElapsedShort, formatRate } from './rates.ts';
+import type { LiveConnection } from './runtimeRecord.ts';
+import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
+import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
+
+/** Keeps a rate in one piece inside a text that runs from right to left. */
+const isolatedRate = (rate: number): string => `\u2066${formatRate(rate)}\u2069`;
+
+export function SpeedView({ live, connected }: { live: Store<LiveConnection>; connected: boolean }) {
+  const { t } = useTranslation();
+  const { trafficSamples } = useStore(live);
+  const [range, setRange] = useState<SpeedRange>('1m');
+  const seconds = SPEED_RANGES.find(({ id }) => id === range)?.seconds ?? 60;
+
+  const samples = connected ? trafficSamples : [];
+  const shown = windowSamples(samples, seconds);
+  const first = shown[0];
+  const last = shown.at(-1);
+  const down = { current: last?.down ?? 0, peak: Math.max(0, ...shown.map((sample) => sample.down)) };
+  const up = { current: last?.up ?? 0, peak: Math.max(0, ...shown.map((sample) => sample.up)) };
+  return (
+    <section className="network-speed">
+      <header className="network-speed__head">
+        <h1 className="network-view__title">{t('shell.network.views.speed')}</h1>
+        <SpeedRangeTabs value={range} onChange={setRange} label={t('network.speed.rangeLabel')} />
+      </header>
+      {first && last && first !== last ? (
+        <div className="network-speed__card">
+          <SpeedChartCanvas
+            key={range}
+            samples={samples}
+            rangeSeconds={seconds}
+            live={connected}
+            ariaLabel={t('network.speed.chartLabel', {
+              count: shown.length,
+              span: formatElapsedShort(last.at - first.at),
+              peak: formatRate(Math.max(down.peak, up.peak)),
+            })}
+          />
+          <SpeedRateRow Icon={DownloadIcon} tone="cyan" title={t('network.speed.download')} {...down} />
+          <UiDivider />
+          <SpeedRateRow Icon={UploadIcon} tone="violet" title={t('network.speed.upload')} {...up} />
+        </div>
+      ) : (
+        <div className="network-speed__card network-speed__card--empty">
+          <EmptyState
+            Icon={GaugeIcon}
+            tone={connected ? 'cyan' : 'soft'}
+            title={t(connected ? 'network.speed.waiting' : 'network.speed.connectToSee')}
+          />
+        </div>
+      )}
+    </section>
+  );
+}
+
+interface SpeedRangeTabsProps {
+  value: SpeedRange;
+  onChange: (range: SpeedRange) => void;
+  label: string;
+}
+
+/** The arrow keys go round. */
+function SpeedRangeTabs({ value, onChange, label }: SpeedRangeTabsProps) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const at = SPEED_RANGES.findIndex(({ id }) => id === value);
+    const next = SPEED_RANGES.at((at + step) % SPEED_RANGES.length);
+    if (next) onChange(next.id);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys belong to the tabs inside
+    <div className="network-speed__ranges" dir="ltr" onKeyDown={onKeyDown}>
+      <TkTabs options={SPEED_RANGES} value={value} onChange={onChange} label={label} />
+    </div>
+  );
+}
+
+interface SpeedRateRowProps {
+  Icon: IconComponent;
+  tone: string;
+  title: string;
+  peak: number;
+  current: number;
+}
+
+function SpeedRateRow({ Icon, tone, title, peak, current }: SpeedRateRowProps) {
+  const { t } = useTranslation();
+  return (
+    <div className="network-speed__row">
+      <UiDisc Icon={Icon} tone={tone} size={34} />
+      <div>
+        <p className="network-speed__series">{title}</p>
+        <p className="network-speed__peak">{t('network.speed.peak', { rate: isolatedRate(peak) })}</p>
+      </div>
+      <p className="network-speed__current" dir="ltr">
+        {formatRate(current)}
+      </p>
+    </div>
+  );
+}

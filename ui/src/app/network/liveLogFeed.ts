@@ -1,0 +1,97 @@
+import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
+import type { Clock } from '../clock.ts';
+import { delay } from '../clock.ts';
+import { errorText } from '../requests.ts';
+import { createStore, type Store } from '../store.ts';
+import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
+import { fetchConnectionLiveLogs, type TunnelRequest } from './vpnRequests.ts';
+
+const POLL_MS = 1500;
+export const LIVE_LOGS_LOAD_ERROR = 'Unable to load live logs.';
+
+export interface LiveLogState {
+  loading: boolean;
+  error: string;
+  lines: readonly LiveLogLine[];
+  profile: string;
+  /** The profile has a log, though it may be empty. */
+  logAvailable: boolean;
+}
+
+const NO_LOGS: LiveLogState = { loading: false, error: '', lines: [], profile: '', logAvailable: false };
+
+/** Follows one profile's log: by polls while somebody reads it, and by what the backend pushes. */
+export class LiveLogFeed {
+  readonly state: Store<LiveLogState> = createStore(NO_LOGS);
+
+  #clock: Clock;
+  #isVisible: () => boolean;
+  #key = '';
+  #user = '';
+  /** Whose log has been read before. */
+  #fetchedKey = '';
+  /** Raised when something else is followed: older answers count no more. */
+  #round = 0;
+
+  constructor(clock: Clock, isVisible: () => boolean) {
+    this.#clock = clock;
+    this.#isVisible = isVisible;
+  }
+
+  /** While nobody reads along, the log is fetched once, to be there when the view opens. */
+  follow(context: TunnelRequest | null, isRead: boolean): void {
+    const round = ++this.#round;
+    const key = liveLogContextKey(context);
+    if (key !== this.#key) {
+      this.#key = key;
+      this.#user = context?.user ?? '';
+      this.state.setState({ ...NO_LOGS, loading: context !== null, profile: this.#user });
+    }
+    if (!context) return;
+    if (isRead) void this.#poll(context, round);
+    else if (this.#fetchedKey !== key) void this.#fetch(context, round);
+  }
+
+  stop(): void {
+    this.#round += 1;
+  }
+
+  onPush({ contextKey, ...push }: VpnLiveLogsEvent & { error?: string }): void {
+    const isOther = contextKey.trim() !== '' && this.#key !== '' && contextKey.trim() !== this.#key;
+    if (!isOther) this.#merge(push);
+  }
+
+  async #poll(context: TunnelRequest, round: number) {
+    while (round === this.#round) {
+      if (this.#isVisible()) await this.#fetch(context, round);
+      await delay(POLL_MS, this.#clock);
+    }
+  }
+
+  async #fetch(context: TunnelRequest, round: number) {
+    try {
+      const reply = await fetchConnectionLiveLogs(context);
+      if (round !== this.#round) return;
+      this.#fetchedKey = this.#key;
+      this.#merge({ ...reply, logAvailable: reply?.log_available });
+    } catch (error) {
+      const before = this.state.getState();
+      // Lines that can be read are worth more than the news that no others came.
+      if (round !== this.#round || before.lines.length > 0) return;
+      this.state.setState({ ...before, loading: false, error: errorText(error) || LIVE_LOGS_LOAD_ERROR });
+    }
+  }
+
+  #merge(update: { lines?: unknown; profile?: string; logAvailable?: boolean; error?: string }) {
+    const before = this.state.getState();
+    const next: LiveLogState = {
+      loading: false,
+      error: (update.error ?? '').trim(),
+      lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : []),
+      profile: (update.profile || this.#user).trim(),
+      logAvailable: Boolean(update.logAvailable),
+    };
+    const fields = Object.keys(next) as (keyof LiveLogState)[];
+    if (fields.some((field) => next[field] !== before[field])) this.state.setState(next);
+  }
+}

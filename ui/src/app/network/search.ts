@@ -1,0 +1,18 @@
+/** How lists are filtered: letter case, accents and punctuation do not count. */
+
+const fold = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .trim()
+    .toLowerCase();
+
+/** True when every word of the query stands somewhere in the text. */
+export function matchesSearch(text: string, query: string): boolean {
+  const folded = fold(text);
+  const joined = folded.replace(/[^a-z0-9]/g, '');
+  const words = fold(query)
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean);
+  return words.every((word) => folded.includes(word) || joined.includes(word));
+}

@@ -1,0 +1,189 @@
+/** Draws the speed chart on a canvas. */
+import { formatRate } from './rates.ts';
+import type { TrafficSample } from './runtimeRecord.ts';
+import { type ChartPoint, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
+
+export const CHART_HEIGHT = 210;
+const TOP = 18;
+const BOTTOM = CHART_HEIGHT - 18;
+const INSET_END = 10;
+const GRID_LINES = 4;
+const SCALE_FLOOR = 1024;
+const HEADROOM = 1.2;
+const SCALE_EASE = 0.08;
+/** The series fade in over this part of the width. */
+const FADE_STOP = 0.14;
+const MIN_LIVE_LAG_MS = 1250;
+const FILL_ALPHA: Record<Series, number> = { down: 0.28, up: 0.12 };
+
+/** CSS colours of the current scheme. */
+export type ChartColours = Record<Series | 'spark' | 'grid' | 'label', string>;
+
+export const readChartColours = (element: Element): ChartColours => {
+  const style = getComputedStyle(element);
+  const colour = (name: string) => style.getPropertyValue(name);
+  return {
+    down: colour('--q-chart-down'),
+    up: colour('--q-chart-up'),
+    spark: colour('--q-spark'),
+    grid: colour('--q-line'),
+    label: colour('--q-soft'),
+  };
+};
+
+export interface ChartFrame {
+  samples: readonly TrafficSample[];
+  rangeMs: number;
+  now: number;
+  /** The right edge moves with the clock instead of jumping from sample to sample. */
+  animated: boolean;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** A chart of fixed size; it keeps its scale from one drawing to the next. */
+export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixelRatio: number, colours: ChartColours) {
+  const layer = document.createElement('canvas');
+  const contexts = [canvas, layer].map((surface) => {
+    surface.width = Math.round(width * pixelRatio);
+    surface.height = Math.round(CHART_HEIGHT * pixelRatio);
+    const context = surface.getContext('2d');
+    context?.scale(pixelRatio, pixelRatio);
+    return context;
+  });
+  const [front, back] = contexts;
+  const plotWidth = Math.max(1, width - INSET_END);
+  let scale = 0;
+
+  function draw({ samples, rangeMs, now, animated }: ChartFrame): void {
+    if (!front || !back) return;
+    front.clearRect(0, 0, width, CHART_HEIGHT);
+    const first = samples[0];
+    const last = samples.at(-1);
+    if (!first || !last || first === last) return;
+
+    const sampleGap = medianSampleInterval(samples);
+    const lag = Math.max(MIN_LIVE_LAG_MS, sampleGap * 1.25);
+    const end = animated ? Math.min(now - lag, last.at) : last.at;
+    const start = Math.max(end - rangeMs, first.at);
+    const span = Math.max(1000, end - start);
+    const window = { start, end, rangeMs, width: plotWidth, sampleGap };
+    const down = sampleSpeedSeries(samples, 'down', window);
+    const up = sampleSpeedSeries(samples, 'up', window);
+
+    const target = Math.max(SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * HEADROOM;
+    // Up at once, or the curve would leave the plot; down gently.
+    scale = animated && scale > target ? scale + (target - scale) * SCALE_EASE : target;
+
+    drawGrid(front, width, scale, colours);
+    const toPlot = ({ t, v }: ChartPoint): Point => ({
+      x: ((t - start) / span) * plotWidth,
+      y: BOTTOM - Math.min(1, Math.max(0, v / scale)) * (BOTTOM - TOP),
+    });
+    back.clearRect(0, 0, width, CHART_HEIGHT);
+    drawSpeedSeries(back, up.map(toPlot), colours.up, FILL_ALPHA.up, colours.spark);
+    drawSpeedSeries(back, down.map(toPlot), colours.down, FILL_ALPHA.down, colours.spark);
+    fadeIn(back, width);
+    front.drawImage(layer, 0, 0, width, CHART_HEIGHT);
+  }
+  return { draw };
+}
+
+function drawGrid(context: CanvasRenderingContext2D, width: number, scale: number, colours: ChartColours): void {
+  context.strokeStyle = colours.grid;
+  context.lineWidth = 1;
+  context.setLineDash([3, 5]);
+  for (let line = 0; line < GRID_LINES; line += 1) {
+    const y = Math.round(TOP + ((BOTTOM - TOP) * line) / (GRID_LINES - 1)) + 0.5;
+    context.beginPath();
+    context.moveTo(0, y);
+    context.lineTo(width, y);
+    context.stroke();
+  }
+  context.fillStyle = colours.label;
+  context.font = '500 10px Roboto, "Segoe UI", sans-serif';
+  context.textBaseline = 'bottom';
+  context.fillText(formatRate(scale), 0, TOP - 4);
+  context.textBaseline = 'top';
+  context.fillText('0', 0, BOTTOM + 4);
+}
+
+/** An area under a glowing line, with a bright head. */
+export function drawSpeedSeries(
+  context: CanvasRenderingContext2D,
+  points: Point[],
+  colour: string,
+  fillAlpha: number,
+  spark: string,
+): void {
+  const first = points[0];
+  const last = points.at(-1);
+  if (!first || !last || first === last) return;
+  const line = smoothPath(points);
+
+  const area = new Path2D(line);
+  area.lineTo(last.x, BOTTOM);
+  area.lineTo(first.x, BOTTOM);
+  area.closePath();
+  const gradient = context.createLinearGradient(0, TOP, 0, BOTTOM);
+  gradient.addColorStop(0, colour);
+  gradient.addColorStop(1, `rgb(from ${colour} r g b / 0)`);
+  context.fillStyle = gradient;
+  context.globalAlpha = fillAlpha;
+  context.fill(area);
+
+  context.lineCap = 'round';
+  context.lineJoin = 'round';
+  context.strokeStyle = colour;
+  context.lineWidth = 7;
+  context.globalAlpha = 0.2;
+  context.stroke(line);
+  context.lineWidth = 2.2;
+  context.globalAlpha = 1;
+  context.stroke(line);
+
+  const dot = (radius: number, fill: string, alpha = 1) => {
+    context.globalAlpha = alpha;
+    context.fillStyle = fill;
+    context.beginPath();
+    context.arc(last.x, last.y, radius, 0, Math.PI * 2);
+    context.fill();
+  };
+  dot(9, colour, 0.27);
+  dot(5, colour);
+  dot(2, spark);
+}
+
+/** Through every point, and never beyond the plot's top and bottom. */
+function smoothPath(points: Point[]): Path2D {
+  const path = new Path2D();
+  const inPlot = (y: number) => Math.min(BOTTOM, Math.max(TOP, y));
+  points.forEach((to, index) => {
+    const from = points[index - 1];
+    if (!from) return path.moveTo(to.x, to.y);
+    const before = points[index - 2] ?? from;
+    const after = points[index + 1] ?? to;
+    path.bezierCurveTo(
+      from.x + (to.x - before.x) / 6,
+      inPlot(from.y + (to.y - before.y) / 6),
+      to.x - (after.x - from.x) / 6,
+      inPlot(to.y - (after.y - from.y) / 6),
+      to.x,
+      to.y,
+    );
+  });
+  return path;
+}
+
+function fadeIn(context: CanvasRenderingContext2D, width: number): void {
+  const mask = context.createLinearGradient(0, 0, width, 0);
+  mask.addColorStop(0, '#0000');
+  mask.addColorStop(FADE_STOP, '#000');
+  context.globalCompositeOperation = 'destination-in';
+  context.fillStyle = mask;
+  context.fillRect(0, 0, width, CHART_HEIGHT);
+  context.globalCompositeOperation = 'source-over';
+}

@@ -1,0 +1,24 @@
+import { useEffect, useState } from 'react';
+import { systemClock } from '../clock.ts';
+import type { BootstrapSelection } from '../profiles/startupSelection.ts';
+import type { Store } from '../store.ts';
+import { isDocumentVisible } from '../visibility.ts';
+import { LiveLogFeed, type LiveLogState } from './liveLogFeed.ts';
+import { buildLiveLogContext, liveLogContextKey } from './liveLogs.ts';
+
+/** The selected profile's log; it lasts as long as the page, whichever view shows. */
+export function useLiveLogs(
+  bootstrap: BootstrapSelection,
+  isRead: boolean,
+): { state: Store<LiveLogState>; hasContext: boolean } {
+  const [feed] = useState(() => new LiveLogFeed(systemClock, isDocumentVisible));
+  const context = buildLiveLogContext(bootstrap);
+  const key = liveLogContextKey(context);
+  useEffect(() => globalThis.desktopBridge?.on?.('vpn-live-logs', (event) => feed.onPush(event)), [feed]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the context
+  useEffect(() => {
+    feed.follow(context, isRead);
+    return () => feed.stop();
+  }, [feed, key, isRead]);
+  return { state: feed.state, hasContext: context !== null };
+}
