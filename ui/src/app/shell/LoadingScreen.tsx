@@ -1,8 +1,12 @@
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
-import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
 import { WindowControls } from './TopBar.tsx';
+
+// Setting up its drawing takes longer than everything else here: the words are on the screen before it.
+const CircuitShieldEmblem = lazy(async () => ({
+  default: (await import('../art/CircuitShieldEmblem.tsx')).CircuitShieldEmblem,
+}));
 
 /** It moves while the client has other work to do. */
 const LOADING_EMBLEM_FPS = 30;
@@ -25,7 +29,11 @@ export function LoadingScreen({ title, description = '', action, art = 'dots' }:
       </header>
       <BrandWordmark className="loading-screen__wordmark" />
       {art === 'shield' ? (
-        <CircuitShieldEmblem className="loading-screen__shield" maxFps={LOADING_EMBLEM_FPS} />
+        <div className="loading-screen__shield">
+          <Suspense>
+            <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />
+          </Suspense>
+        </div>
       ) : (
         <span className="loading-screen__dots" aria-hidden="true">
           {DOTS.map((dot) => (
