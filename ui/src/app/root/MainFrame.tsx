@@ -1,5 +1,6 @@
 /** The app behind the start-up screens. It stays mounted while one of them shows, and the runtimes with it. */
 
+import { lazy, Suspense } from 'react';
 import { gatePage } from '../accountGate.ts';
 import { useAppFeatures } from '../features.ts';
 import { navPageFor } from '../routes.ts';
@@ -10,6 +11,8 @@ import { useHostReports } from './hostReports.ts';
 import { isGateActive, type Root } from './root.ts';
 import { useRuntimes } from './runtimes.ts';
 
+const TotpQrModal = lazy(async () => ({ default: (await import('../accounts/TotpQrModal.tsx')).TotpQrModal }));
+
 export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
   const features = useAppFeatures();
   const accounts = useStore(root.accounts);
@@ -17,6 +20,7 @@ export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
   const { page, lastNavPage } = useStore(root.navigation);
   const listOpen = useStore(root.listOpen);
   const notice = useStore(root.accountNotice);
+  const qr = useStore(root.enrolmentQr);
   const profileWaitingActive = useStore(root.profileWaiting);
   const backendNotice = useStore(root.backendNotice);
   const authFailedNotificationPending = useStore(root.signIn.failurePending);
@@ -24,7 +28,8 @@ export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
   const accountData = accounts.data;
   const accountGateActive = isGateActive(accounts, features);
   const activePage = gatePage(page, accountGateActive);
-  const { networkRuntime } = useRuntimes(root, { activePage, startupData, accountData });
+  const runtimes = useRuntimes(root, { activePage, startupData, accountData });
+  const { networkRuntime } = runtimes;
   useHostReports(activePage, networkRuntime.statusTone, accounts);
   if (!isOpen) return null;
 
@@ -62,12 +67,17 @@ export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
           onShowQr: root.enrolmentQr.handleShowQr,
           onUninstall: () => root.selectPage('settings'),
         }}
-        networkRuntime={networkRuntime}
+        {...runtimes}
         authFailedNotificationPending={authFailedNotificationPending}
         onConsumeAuthFailedNotification={() => root.signIn.failurePending.setState(false)}
         qkdActivity="idle"
         onOpenAccounts={root.openAccounts}
       />
+      {qr.imageUrl && (
+        <Suspense>
+          <TotpQrModal {...qr} onClose={root.enrolmentQr.handleCloseQr} onDelete={root.enrolmentQr.handleDeleteQr} />
+        </Suspense>
+      )}
       <BackendNotice notice={backendNotice} onDone={() => root.backendNotice.setState(null)} />
     </>
   );
