@@ -7,7 +7,7 @@ export const CODE_WITHOUT_CERTIFICATES = 'no-certificates';
 export function startSignIn(world: World) {
   const state = `sign-in-${world.clock.now()}`;
   world.signIn = { state };
-  return { status: 'started', auth_url: `${world.signInPage}?state=${state}` };
+  return { status: 'success', auth_url: `${world.signInPage}?state=${state}` };
 }
 
 export function finishSignIn(world: World, { code, state }: BackendRecord) {
