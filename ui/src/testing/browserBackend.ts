@@ -86,7 +86,10 @@ function answerForHost({ host, push }: FakeBridge): void {
     return reply as unknown as EndpointResponse;
   });
   host('get-app-version', () => '1.0.0');
-  host('get-app-features', () => ({ requireAccount: null, accountOnDisk: true }));
+  host('get-app-features', () => ({
+    requireAccount: null,
+    accountOnDisk: sessionDisk.read('cnf/available_accounts.conf').includes('"active":true'),
+  }));
   host('get-downloads-path', () => '/home/ana/Downloads');
   host('open-url-external', (url) => window.open(url, '_blank', 'noopener') === null);
 
