@@ -15,7 +15,7 @@ export function AccountsArt({ showsForm }: { showsForm: boolean }) {
   const Emblem = showsForm ? AddIcon : AccountsIcon;
   return (
     <aside className="accounts-art">
-      <div className="accounts-art__beacon">
+      <div className="accounts-art__beacon" aria-hidden="true">
         <CompanyBeacon />
         <Emblem className="accounts-art__emblem" size={34} />
       </div>

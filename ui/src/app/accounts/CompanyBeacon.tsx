@@ -33,5 +33,5 @@ export function CompanyBeacon() {
     if (moves && isVisible) return paintFrames(paint, FRAMES_A_SECOND);
     paint(STILL_AT);
   }, [side, isLight, moves, isVisible]);
-  return <canvas ref={canvas} className="accounts-art__canvas" aria-hidden="true" />;
+  return <canvas ref={canvas} className="accounts-art__canvas" />;
 }

@@ -22,7 +22,7 @@ export function ConnectionDetailsView({ connected, connectionData, onRefresh }: 
     if (connected) refresh();
   }, [connected]);
 
-  const valueOf = (from: string[]) => {
+  const shown = (from: string[]) => {
     const value = pickDetailValue(connectionData, from);
     const word = DETAIL_WORDS[value];
     return word ? t(word) : value;
@@ -47,7 +47,7 @@ export function ConnectionDetailsView({ connected, connectionData, onRefresh }: 
                 >
                   <dt>{typeof label === 'string' ? t(label) : label.fixed}</dt>
                   <dd>
-                    <bdi title={valueOf(from)}>{valueOf(from)}</bdi>
+                    <bdi title={shown(from)}>{shown(from)}</bdi>
                   </dd>
                 </div>
               ))}

@@ -6,6 +6,8 @@ import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { WRONG_MFA_CODE } from './connectAssist.ts';
 import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
 
+const BusyIcon = () => <TkSpinner />;
+
 interface MfaCodePanelProps {
   submitting: boolean;
   error: string;
@@ -101,8 +103,12 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit 
           : t('shell.network.mfa.invalidCode')}
       </p>
       {!hasProgress && (
-        <TkButton variant="primary" disabled={!isComplete(code) || submitting} onClick={submit}>
-          {submitting && <TkSpinner />}
+        <TkButton
+          variant="primary"
+          icon={submitting ? BusyIcon : undefined}
+          disabled={!isComplete(code) || submitting}
+          onClick={submit}
+        >
           {t(submitting ? 'shell.network.mfa.submitting' : 'shell.network.mfa.next')}
         </TkButton>
       )}

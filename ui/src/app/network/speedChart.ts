@@ -161,9 +161,12 @@ export function drawSpeedSeries(
 function smoothPath(points: Point[]): Path2D {
   const path = new Path2D();
   const inPlot = (y: number) => Math.min(BOTTOM, Math.max(TOP, y));
-  points.forEach((to, index) => {
+  for (const [index, to] of points.entries()) {
     const from = points[index - 1];
-    if (!from) return path.moveTo(to.x, to.y);
+    if (!from) {
+      path.moveTo(to.x, to.y);
+      continue;
+    }
     const before = points[index - 2] ?? from;
     const after = points[index + 1] ?? to;
     path.bezierCurveTo(
@@ -174,7 +177,7 @@ function smoothPath(points: Point[]): Path2D {
       to.x,
       to.y,
     );
-  });
+  }
   return path;
 }
 
