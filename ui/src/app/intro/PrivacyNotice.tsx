@@ -10,6 +10,7 @@ import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
 import './intro.css';
+import './points.css';
 
 interface PrivacyNoticeProps {
   presence?: PresenceState;
@@ -103,7 +104,7 @@ export const PrivacyNoticePanel = ({ icon, title, note = '', points, t }: Privac
         {note && <p className="intro-notice__panel-note">{note}</p>}
       </span>
     </header>
-    <ul className="intro-notice__points">
+    <ul className="intro-points">
       {points.map((point) => (
         <li key={point}>{t(point)}</li>
       ))}

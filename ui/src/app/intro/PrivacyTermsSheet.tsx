@@ -6,6 +6,7 @@ import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { ExternalIcon } from '../kit/icons.ts';
 import { errorText } from '../requests.ts';
 import { LEGAL_LINKS } from './introTexts.ts';
+import './points.css';
 import './privacyTerms.css';
 
 const POINTS = [
@@ -45,7 +46,7 @@ export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
       }
     >
       <p className="ox-privacy-sheet__intro">{t('settings.privacyTerms.intro')}</p>
-      <ul className="ox-privacy-sheet__points">
+      <ul className="intro-points ox-privacy-sheet__points">
         {POINTS.map((point) => (
           <li key={point}>{t(point)}</li>
         ))}
