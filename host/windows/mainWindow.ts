@@ -1,6 +1,6 @@
 import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
 import { createSignal } from '../../platform/signal.ts';
-import type { DesktopWindow, Rect, Subscribe } from '../../platform/types.ts';
+import type { DesktopWindow, Rect } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { createAppWindow, whenSettled } from './appWindow.ts';
@@ -77,11 +77,9 @@ export function createMainWindowController(services: Services, state: WindowStat
   }
 
   /** A place that no display shows is not worth remembering. */
-  function saveMainWindowBounds({ x, y }: Rect): boolean {
+  function saveMainWindowBounds({ x, y }: Rect): void {
     const bounds = rectFromBounds({ x, y, ...size() });
-    if (!isRestorable(bounds)) return false;
-    state.change({ mainWindowBounds: bounds });
-    return true;
+    if (isRestorable(bounds)) state.change({ mainWindowBounds: bounds });
   }
 
   function focusMainWindow(): void {
@@ -133,7 +131,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     onShown: shown.subscribe,
     onHidden: hidden.subscribe,
     /** The layout changed; moving the window alone does not count. */
-    onResized: resized.subscribe as Subscribe<{ before: Rect; after: Rect }>,
+    onResized: resized.subscribe,
 
     createMainWindow,
     /** Brings the main window forward; makes it when there is none. */
