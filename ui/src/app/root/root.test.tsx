@@ -1,3 +1,4 @@
+import { cleanup, fireEvent, screen as page, render } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
@@ -5,6 +6,7 @@ import type { AccountRecord } from '../accounts/accounts.ts';
 import { appFeatures } from '../features.ts';
 import { startLanguages } from '../i18n.ts';
 import { createRoot, type Root } from './root.ts';
+import { StartScreen } from './StartScreen.tsx';
 import { mainScreen } from './screen.ts';
 
 const account = (name: string, active = false) => ({
@@ -36,6 +38,7 @@ beforeEach(() => {
   fake.backend('/check_logs', []);
 });
 afterEach(() => {
+  cleanup();
   stop();
   window.history.replaceState(null, '', window.location.pathname);
 });
@@ -112,8 +115,12 @@ test('a crashing backend is asked once more, then the failure stands until the u
   expect(root.startup.getState().error).toBe('Python bridge closed before request 2 completed');
   expect(fake.calls.filter(({ path }) => path === '/get_main_app_variables')).toHaveLength(2);
 
+  fake.push('backend-crashed', { summary: 'No disk.', request: '', willRetry: false, ts: 1 });
+  render(<StartScreen root={root} screen="failed" />);
+  expect(page.getByRole('status').textContent).toMatch(/request 2 completed The background service .* No disk\.$/);
   fake.backend('/get_main_app_variables', profilesOf('ana'));
-  await root.startup.restartStartup();
+  fireEvent.click(page.getByRole('button', { name: 'Retry Startup' }));
+  await clock.advance(0);
   expect(screen()).toBe('app');
 });
 
