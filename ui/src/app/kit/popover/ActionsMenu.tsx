@@ -1,10 +1,11 @@
-import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useEscapeKey } from '../dialog/keys.ts';
 import { overlayRoot } from '../dialog/overlays.ts';
 import type { IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 import { placeAnchoredPopover } from './placeAnchoredPopover.ts';
+import { stepFocus } from './stepFocus.ts';
 import { useDismiss } from './useDismiss.ts';
 import './popover.css';
 
@@ -56,13 +57,6 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
   useEscapeKey(close);
   useDismiss(menu, button, onClose);
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const items = [...(menu.current?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
-    if (!step || items.length === 0) return;
-    event.preventDefault();
-    items.at((items.indexOf(document.activeElement as HTMLElement) + step) % items.length)?.focus();
-  };
   return createPortal(
     <div
       ref={menu}
@@ -71,7 +65,7 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
       role="menu"
       tabIndex={-1}
       aria-label={label}
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => stepFocus(event, menu.current)}
       onContextMenu={(event) => event.preventDefault()}
     >
       {actions.map(({ id, label: name, Icon, title, disabled, danger, run }) => (

@@ -1,0 +1,75 @@
+import type { KeyboardEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CloseIcon, DeleteIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { classNames, toneClass } from '../kit/tones.ts';
+import { NOTIFICATION_KINDS, type NotificationItem, notificationKind } from './notification.ts';
+import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
+import './notifications.css';
+
+interface NotificationCardProps {
+  notification: NotificationItem;
+  /** A row of the list, or the card that shows an arrival and is only put away. */
+  variant?: 'list' | 'toast';
+  expanded?: boolean;
+  now?: number;
+  onOpen: () => void;
+  onDelete: (id: number) => void;
+}
+
+/** The press that ends a selection of the message is no press on the card. */
+const hasSelectedText = () => window.getSelection()?.isCollapsed === false;
+
+export function NotificationCard(props: NotificationCardProps) {
+  const { notification, variant = 'list', expanded = false, now, onOpen, onDelete } = props;
+  const { t, i18n } = useTranslation();
+  const { Icon, tone } = NOTIFICATION_KINDS[notificationKind(notification.notification_type)];
+  const stamp = formatNotificationStamp(notification.date, i18n.language);
+  const isList = variant === 'list';
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
+    event.preventDefault();
+    onOpen();
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button element could not hold the other button
+    <article
+      className={classNames(
+        'ox-notification',
+        `ox-notification--${variant}`,
+        expanded && 'ox-notification--open',
+        toneClass(tone),
+      )}
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the same
+      role="button"
+      tabIndex={0}
+      aria-expanded={isList ? expanded : undefined}
+      title={stamp}
+      onClick={() => hasSelectedText() || onOpen()}
+      onKeyDown={onKeyDown}
+    >
+      <UiDisc icon={Icon} tone={tone} size={30} />
+      <div className="ox-notification__body">
+        <p className="ox-notification__message" dir="auto">
+          {notification.message}
+        </p>
+        <span className="ox-notification__stamp">
+          {expanded ? stamp : formatNotificationAge(notification.date, i18n.language, now)}
+        </span>
+      </div>
+      <button
+        type="button"
+        className="ox-notification__delete"
+        aria-label={isList ? t('notifications.delete') : t('notifications.closePreview')}
+        title={isList ? t('notifications.deleteThis') : t('notifications.closePreview')}
+        onClick={(event) => {
+          event.stopPropagation();
+          onDelete(notification.id);
+        }}
+      >
+        {isList ? <DeleteIcon /> : <CloseIcon />}
+      </button>
+    </article>
+  );
+}

@@ -1,0 +1,124 @@
+import { Fragment, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { BackIcon, NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
+import { useWideLayout } from '../kit/media.ts';
+import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
+import { UiTextLink } from '../kit/page/Controls.tsx';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page.tsx';
+import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
+import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
+import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { NotificationCard } from './NotificationCard.tsx';
+import { countNotifications, notificationSignature } from './notification.ts';
+import { NOTIFICATIONS_PAGE_SIZE } from './notificationRequests.ts';
+import type { NotificationsRuntime } from './notificationsRuntime.ts';
+import { useMinuteClock } from './useMinuteClock.ts';
+
+interface NotificationsPageProps {
+  notificationsRuntime: NotificationsRuntime;
+  onBack: () => void;
+  onOpenSettings: () => void;
+}
+
+export function NotificationsPage({ notificationsRuntime, onBack, onOpenSettings }: NotificationsPageProps) {
+  const { t } = useTranslation();
+  return (
+    <UiPage className="ox-notifications">
+      <div className="ox-back-row">
+        <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={onBack}>
+          <BackIcon className="ox-back__icon" />
+          {t('common.back')}
+        </UiTextLink>
+      </div>
+      <UiPageTitle title={t('common.notifications')} subtitle={t('notifications.subtitle')} />
+      <UiColumns
+        leading={<NotificationList {...notificationsRuntime} />}
+        trailing={<NotificationSummary {...notificationsRuntime} onOpenSettings={onOpenSettings} />}
+      />
+    </UiPage>
+  );
+}
+
+function NotificationList(runtime: NotificationsRuntime) {
+  const { items, loading, error, loadMore } = runtime;
+  const { t } = useTranslation();
+  const now = useMinuteClock();
+  const [openCard, setOpenCard] = useState('');
+  const isEmpty = items.length === 0;
+  const canShowLess = items.length > NOTIFICATIONS_PAGE_SIZE;
+  return (
+    <>
+      {error && <SettingsKitBanner kind="error" text={error} />}
+      <UiSectionLabel
+        title={t('notifications.recent')}
+        actionTitle={isEmpty ? undefined : t('notifications.clearAll')}
+        onAction={() => void runtime.deleteAllNotifications()}
+      />
+      {isEmpty && !loading && !error && (
+        <UiCard padding={0} radius={18} className="ox-notifications__empty">
+          <UiDisc icon={NotificationsIcon} tone="soft" size={48} glows={false} />
+          <p className="ox-notifications__empty-title">{t('notifications.emptyTitle')}</p>
+          <p className="ox-notifications__empty-text">{t('notifications.emptyText')}</p>
+        </UiCard>
+      )}
+      {!isEmpty && (
+        <UiCard padding={0} className="ox-notifications__card">
+          {items.map((notification, index) => {
+            const signature = notificationSignature(notification);
+            const expanded = signature === openCard;
+            return (
+              <Fragment key={signature}>
+                {index > 0 && <UiDivider inset={56} />}
+                <NotificationCard
+                  notification={notification}
+                  expanded={expanded}
+                  now={now}
+                  onOpen={() => setOpenCard(expanded ? '' : signature)}
+                  onDelete={(id) => void runtime.deleteNotification(id)}
+                />
+              </Fragment>
+            );
+          })}
+        </UiCard>
+      )}
+      {!isEmpty && (loadMore || canShowLess) && (
+        <div className="ox-notifications__paging">
+          {loadMore && <UiTextLink onClick={runtime.loadMoreNotifications}>{t('notifications.loadMore')}</UiTextLink>}
+          {canShowLess && <UiTextLink onClick={runtime.resetNotifications}>{t('notifications.showLess')}</UiTextLink>}
+        </div>
+      )}
+    </>
+  );
+}
+
+function NotificationSummary({ items, onOpenSettings }: NotificationsRuntime & { onOpenSettings: () => void }) {
+  const { t } = useTranslation();
+  const isWide = useWideLayout();
+  const { total, warnings, errors } = countNotifications(items);
+  return (
+    <>
+      {isWide && (
+        <>
+          <UiSectionLabel title={t('notifications.summary')} />
+          <div className="ox-notifications__tiles">
+            <UiStatTile title={t('notifications.total')} value={total} />
+            <UiStatTile title={t('notifications.warnings')} value={warnings} />
+            <UiStatTile title={t('notifications.errors')} value={errors} />
+          </div>
+        </>
+      )}
+      <SettingsKitPanel className={isWide ? undefined : 'ox-notifications__settings--narrow'}>
+        <SettingsKitRowButton
+          icon={SettingsIcon}
+          title={t('notifications.settingsTitle')}
+          subtitle={t('notifications.settingsText')}
+          onClick={() => {
+            requestSettingsSection('notifications');
+            onOpenSettings();
+          }}
+        />
+      </SettingsKitPanel>
+    </>
+  );
+}

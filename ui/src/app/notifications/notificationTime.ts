@@ -1,0 +1,56 @@
+/** When a notification came, in the words of the interface language. */
+
+export const NOTIFICATION_STAMP_PATTERN = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?$/;
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Null for a text of another form, and for a day that no calendar has. */
+export function parseNotificationStamp(text: string): Date | null {
+  const parts = NOTIFICATION_STAMP_PATTERN.exec(text.trim())?.slice(1);
+  if (!parts) return null;
+  const [year = 0, month = 0, day = 0, hours = 0, minutes = 0, seconds = 0] = parts.map((part) => Number(part ?? 0));
+  const date = new Date(year, month - 1, day, hours, minutes, seconds);
+  const exists = date.getFullYear() === year && date.getMonth() === month - 1 && date.getDate() === day;
+  return exists ? date : null;
+}
+
+export function splitNotificationStamp(text: string): { time: string; date: string } {
+  const stamp = text.trim();
+  if (!stamp) return { time: '--:--:--', date: '--/--/----' };
+  const [day, time] = stamp.split(/\s+/);
+  if (!day || !time) return { time: stamp, date: '' };
+  const [year, month, dayOfMonth] = day.split('-');
+  return { time, date: year && month && dayOfMonth ? `${dayOfMonth}/${month}/${year}` : day };
+}
+
+/** For a stamp that cannot be read as a date: what it says, time first. */
+export function fallbackNotificationStamp(text: string): string {
+  const { time, date } = splitNotificationStamp(text);
+  return date ? `${time} · ${date}` : time;
+}
+
+export function formatNotificationStamp(text: string, language = 'en'): string {
+  const date = parseNotificationStamp(text);
+  if (!date) return fallbackNotificationStamp(text);
+  return date.toLocaleString(language, { dateStyle: 'medium', timeStyle: 'medium' });
+}
+
+/** How long ago it came; after a week, the day. */
+export function formatNotificationAge(text: string, language = 'en', now: Date | number = Date.now()): string {
+  const date = parseNotificationStamp(text);
+  if (!date) return fallbackNotificationStamp(text);
+  const elapsed = Math.max(0, Number(now) - date.getTime());
+  if (elapsed > 7 * DAY) return date.toLocaleDateString(language, { dateStyle: 'medium' });
+
+  const ago = (size: number, unit: Intl.RelativeTimeFormatUnit) =>
+    new Intl.RelativeTimeFormat(language, { style: 'short', numeric: 'auto' }).format(
+      -Math.floor(elapsed / size),
+      unit,
+    );
+  if (elapsed < MINUTE) return ago(1000, 'second');
+  if (elapsed < HOUR) return ago(MINUTE, 'minute');
+  if (elapsed < DAY) return ago(HOUR, 'hour');
+  return ago(DAY, 'day');
+}

@@ -1,0 +1,70 @@
+import { type CSSProperties, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { APPEARANCES, type AppearanceMode, type AppearanceState } from '../../../../contract/index.ts';
+import { AppearanceIcon, DarkIcon, type IconComponent, LightIcon, SystemIcon } from '../kit/icons.ts';
+import { SettingsKitRow } from '../kit/settings/Rows.tsx';
+import { classNames } from '../kit/tones.ts';
+
+const DEFAULT_APPEARANCE: AppearanceMode = 'dark';
+const MODE_ICONS: Record<AppearanceMode, IconComponent> = { system: SystemIcon, dark: DarkIcon, light: LightIcon };
+
+export function AppearanceRow() {
+  const { t } = useTranslation();
+  return (
+    <div className="ox-appearance-row">
+      <SettingsKitRow icon={AppearanceIcon} title={t('settings.appearance.title')} />
+      <AppearanceControl />
+    </div>
+  );
+}
+
+/** A host that cannot answer names none, and the control stays as it is. */
+async function modeIn(answer?: Promise<AppearanceState>): Promise<AppearanceMode | undefined> {
+  const state = await answer?.catch(() => null);
+  return APPEARANCES.find((mode) => mode === state?.appearance);
+}
+
+function AppearanceControl() {
+  const { t } = useTranslation();
+  const [chosen, setChosen] = useState<AppearanceMode>(DEFAULT_APPEARANCE);
+  // The thumb slides to what the user chooses; to what the host says at first, it doesn't.
+  const [glides, setGlides] = useState(false);
+
+  useEffect(() => {
+    void modeIn(globalThis.desktopBridge?.getAppearance?.()).then((mode) => mode && setChosen(mode));
+  }, []);
+  const choose = (mode: AppearanceMode) => {
+    setGlides(true);
+    setChosen(mode);
+    void modeIn(globalThis.desktopBridge?.setAppearance?.(mode)).then((kept) => kept && setChosen(kept));
+  };
+
+  const places = { '--count': APPEARANCES.length, '--index': APPEARANCES.indexOf(chosen) } as CSSProperties;
+  return (
+    <div
+      className={classNames('ox-appearance', glides && 'ox-appearance--glides')}
+      style={places}
+      role="radiogroup"
+      aria-label={t('settings.appearance.title')}
+    >
+      <span className="ox-appearance__thumb" aria-hidden="true" />
+      {APPEARANCES.map((mode) => {
+        const Icon = MODE_ICONS[mode];
+        return (
+          // biome-ignore lint/a11y/useSemanticElements: it holds more than a radio input can show
+          <button
+            key={mode}
+            type="button"
+            role="radio"
+            aria-checked={mode === chosen}
+            className={classNames('ox-appearance__segment', mode === chosen && 'ox-appearance__segment--selected')}
+            onClick={() => choose(mode)}
+          >
+            <Icon size={14} />
+            {t(`settings.appearance.${mode}`)}
+          </button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,85 @@
+/** The address of the company's certificate server (PXDS). Plain http is saved only after a second question. */
+import { t } from 'i18next';
+import { errorText } from '../requests.ts';
+import { changePxdsServer } from './settingsRequests.ts';
+import type { Slice } from './slice.ts';
+
+export interface AdvancedSettings {
+  currentValue: string;
+  draftValue: string;
+  saving: boolean;
+  error: string;
+  success: string;
+  showHttpConfirm: boolean;
+  pendingHttpValue: string;
+}
+
+export const INITIAL_ADVANCED: AdvancedSettings = {
+  currentValue: '',
+  draftValue: '',
+  saving: false,
+  error: '',
+  success: '',
+  showHttpConfirm: false,
+  pendingHttpValue: '',
+};
+
+type NormalizedUrl = { url: string; protocol: 'http' | 'https' } | { error: string };
+
+/** An address without a scheme is one of https. */
+export function normalizePxdsServerUrl(draft: string): NormalizedUrl {
+  const typed = draft.trim();
+  if (!typed) return { error: t('settings.errors.enterPxdsUrl') };
+  const url = /^https?:\/\//i.test(typed) ? typed : `https://${typed}`;
+  if (!URL.canParse(url)) return { error: t('settings.errors.invalidUrl') };
+  return { url, protocol: /^http:/i.test(url) ? 'http' : 'https' };
+}
+
+export function createCertificateServer(advanced: Slice<AdvancedSettings>) {
+  const closed = { showHttpConfirm: false, pendingHttpValue: '' };
+
+  async function save(url: string): Promise<boolean> {
+    if (!url) return false;
+    advanced.change({ ...closed, saving: true, error: '', success: '' });
+    try {
+      const { success } = await changePxdsServer(url);
+      const words = typeof success === 'string' && success.trim();
+      advanced.change({
+        currentValue: url,
+        draftValue: url,
+        saving: false,
+        success: words || t('settings.advanced.savedSuccessfully'),
+      });
+      return true;
+    } catch (error) {
+      advanced.change({ saving: false, error: errorText(error) || t('settings.errors.saveFailed') });
+      return false;
+    }
+  }
+
+  return {
+    /** The address that the start-up data names; one that is being edited stays. */
+    seed(server: string) {
+      const currentValue = server.trim();
+      if (currentValue) advanced.change({ currentValue, draftValue: advanced.get().draftValue || currentValue });
+    },
+    actions: {
+      setAdvancedServerDraft: (draftValue: string) => advanced.change({ draftValue, error: '', success: '' }),
+      resetAdvancedServerDraft: () =>
+        advanced.change({ ...closed, draftValue: advanced.get().currentValue, error: '', success: '' }),
+      async submitAdvancedServer(): Promise<boolean> {
+        const normalized = normalizePxdsServerUrl(advanced.get().draftValue);
+        if ('error' in normalized) {
+          advanced.change({ error: normalized.error, success: '' });
+          return false;
+        }
+        if (normalized.protocol === 'https') return save(normalized.url);
+        advanced.change({ showHttpConfirm: true, pendingHttpValue: normalized.url, error: '', success: '' });
+        return false;
+      },
+      closeHttpConfirm: () => advanced.change(closed),
+      confirmHttpAdvancedServer: () => save(advanced.get().pendingHttpValue.trim()),
+    },
+  };
+}
+export type CertificateServerActions = ReturnType<typeof createCertificateServer>['actions'];

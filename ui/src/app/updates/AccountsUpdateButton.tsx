@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { systemClock } from '../clock.ts';
+import { useStore } from '../store.ts';
+import { createAccountsUpdate } from './accountsUpdate.ts';
+import { findUpdateOffer, type UpdateOffer } from './availableVersion.ts';
+import { UpdateConfirmModal, UpdateDownloadModal } from './UpdateDialogs.tsx';
+
+/** Offers the newest version on the accounts screen; nothing while there is none. */
+export function AccountsUpdateButton() {
+  const { t } = useTranslation();
+  const [offer, setOffer] = useState<UpdateOffer | null>(null);
+  const [update] = useState(() => createAccountsUpdate(systemClock, () => window.location.reload()));
+  const { phase, percent, status, message, speed, cancelBusy, cancellable } = useStore(update);
+
+  useEffect(() => {
+    let isGone = false;
+    void findUpdateOffer().then((found) => isGone || setOffer(found));
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  useEffect(() => globalThis.desktopBridge?.on?.('update-download-event', update.onUpdateEvent), [update]);
+
+  if (!offer) return null;
+  const dialog = { place: 'front', layerClassName: 'account-gate__update-overlay' } as const;
+  return (
+    <>
+      <button
+        type="button"
+        className="accounts-update"
+        title={t('settings.appInfo.updateAvailableTitle')}
+        onClick={update.offer}
+      >
+        {t('settings.appInfo.update')}
+        <span className="accounts-update__dot" aria-hidden="true" />
+      </button>
+      {phase === 'confirm' && (
+        <UpdateConfirmModal
+          {...dialog}
+          {...offer}
+          titleId="account-gate-update-title"
+          onClose={update.close}
+          onConfirm={() => void update.start()}
+        />
+      )}
+      {phase !== '' && phase !== 'confirm' && (
+        <UpdateDownloadModal
+          {...dialog}
+          titleId="account-gate-update-progress-title"
+          status={status}
+          message={message}
+          percent={percent}
+          speedText={speed}
+          cancelBusy={cancelBusy}
+          onCancel={phase === 'progress' && cancellable ? update.cancel : undefined}
+          onClose={phase === 'progress' ? undefined : update.close}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,119 @@
+/** The update as the accounts screen leads it. Unlike the settings, it stays on its page when something fails. */
+import { t } from 'i18next';
+import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import type { Clock } from '../clock.ts';
+import { errorText } from '../requests.ts';
+import { createStore, type Store } from '../store.ts';
+import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
+import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
+
+export interface AccountsUpdateState {
+  /** Which dialog is open, and how far it has come. */
+  phase: '' | 'confirm' | 'progress' | 'error' | 'cancelled';
+  percent: number;
+  status: string;
+  message: string;
+  speed: string;
+  cancelBusy: boolean;
+  cancellable: boolean;
+}
+
+export interface AccountsUpdate extends Pick<Store<AccountsUpdateState>, 'getState' | 'subscribe'> {
+  offer(): void;
+  close(): void;
+  start(): Promise<void>;
+  cancel(): Promise<void>;
+  onUpdateEvent(event: UpdateDownloadEvent): void;
+}
+
+const RELOAD_AFTER_CANCEL_MS = 900;
+
+export function createAccountsUpdate(clock: Clock, reloadPage: () => void): AccountsUpdate {
+  const store = createStore<AccountsUpdateState>({
+    phase: '',
+    percent: 0,
+    status: '',
+    message: '',
+    speed: '',
+    cancelBusy: false,
+    cancellable: true,
+  });
+  const change = (changes: Partial<AccountsUpdateState>) => store.setState({ ...store.getState(), ...changes });
+  const isActive = () => store.getState().phase === 'progress';
+
+  const fail = (message: string) =>
+    change({ phase: 'error', status: t('settings.appInfo.updateFailed'), message, cancellable: false });
+  const endCancelled = () =>
+    change({ phase: 'cancelled', status: t('settings.appInfo.cancelledReloading'), cancellable: false });
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    offer: () => change({ phase: 'confirm' }),
+    close: () => change({ phase: '' }),
+    async start() {
+      change({
+        phase: 'progress',
+        percent: 0,
+        status: t('settings.appInfo.startingDownload'),
+        message: t('settings.appInfo.downloadingMessage'),
+        speed: updateSpeedText(),
+        cancelBusy: false,
+        cancellable: true,
+      });
+      try {
+        const reply = await startUpdate();
+        if (isStartRefused(reply)) throw new Error(reply.message || t('settings.errors.updateServiceRejected'));
+        if (isActive()) change({ status: t('settings.appInfo.statusDownloading') });
+      } catch (error) {
+        fail(errorText(error) || t('settings.appInfo.startFailedMessage'));
+      }
+    },
+    async cancel() {
+      const { cancelBusy, cancellable } = store.getState();
+      if (!isActive() || cancelBusy || !cancellable) return;
+      change({ cancelBusy: true, status: t('settings.appInfo.requestingCancel') });
+      try {
+        const reply = await cancelUpdate();
+        if (!isCancelConfirmed(reply)) {
+          if (reply.status === 'too-late') change({ cancellable: false });
+          throw new Error(reply.message || t('settings.errors.cancelNotConfirmed'));
+        }
+        endCancelled();
+        clock.after(RELOAD_AFTER_CANCEL_MS, reloadPage);
+      } catch (error) {
+        change({
+          status: t('settings.appInfo.cancelRequestFailed'),
+          message: errorText(error) || t('settings.appInfo.cancelFailedMessage'),
+        });
+      } finally {
+        change({ cancelBusy: false });
+      }
+    },
+    onUpdateEvent(event) {
+      const step = isActive() && readUpdateEvent(event);
+      if (!step) return;
+      const { type, message, speedText } = step;
+      if (type === 'download_progress') {
+        const percent = step.percent ?? store.getState().percent;
+        const isDone = percent === 100;
+        const status = isDone ? t('settings.appInfo.statusInstalling') : t('settings.appInfo.statusDownloading');
+        change({ percent, status, speed: speedText, ...(isDone && { cancellable: false }) });
+      }
+      if (type === 'error') fail(message || t('settings.appInfo.genericDownloadError'));
+      if (type === 'cancelled') endCancelled();
+      if (type === 'status' || type === 'update') {
+        if (names(message, 'cancel')) return endCancelled();
+        const status = accountsUpdateStatusLabel(message);
+        change({ status, ...(status !== t('settings.appInfo.statusDownloading') && { cancellable: false }) });
+      }
+    },
+  };
+}
+
+/** The stage that a step of the backend belongs to. */
+export function accountsUpdateStatusLabel(message: string): string {
+  if (names(message, 'restart')) return t('settings.appInfo.statusRestarting');
+  if (names(message, 'install', 'extract')) return t('settings.appInfo.statusInstalling');
+  return t('settings.appInfo.statusDownloading');
+}

@@ -1,0 +1,53 @@
+/** Whether there is a newer version, asked quietly and at most once in ten minutes. */
+import { useEffect, useState } from 'react';
+import { checkForUpdate } from './updateRequests.ts';
+import { isNewerVersion, readAppVersion } from './version.ts';
+
+const CACHE_MS = 600_000;
+
+export interface UpdateOffer {
+  currentVersion: string;
+  remoteVersion: string;
+}
+
+/** Null when there is nothing newer, or nobody can say. */
+export async function findUpdateOffer(): Promise<UpdateOffer | null> {
+  try {
+    const [currentVersion, reply] = await Promise.all([readAppVersion(), checkForUpdate({ quick: true })]);
+    const remoteVersion = String(reply.version ?? '').trim();
+    return remoteVersion && isNewerVersion(remoteVersion, currentVersion) ? { currentVersion, remoteVersion } : null;
+  } catch {
+    return null;
+  }
+}
+
+let cache = { since: Number.NEGATIVE_INFINITY, version: Promise.resolve('') };
+
+/** Empty when there is none. */
+export function availableUpdateVersion(now = Date.now()): Promise<string> {
+  if (now - cache.since >= CACHE_MS) {
+    cache = { since: now, version: findUpdateOffer().then((offer) => offer?.remoteVersion ?? '') };
+  }
+  return cache.version;
+}
+
+/** `found` is what the user's own check has brought to light; it counts at once. */
+export function useAvailableUpdateVersion(found: string): string {
+  const [version, setVersion] = useState('');
+  const given = found.trim();
+  if (given && given !== version) setVersion(given);
+
+  useEffect(() => {
+    let isGone = false;
+    void availableUpdateVersion().then((available) => {
+      if (available && !isGone) setVersion(available);
+    });
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  useEffect(() => {
+    if (given) cache = { since: Date.now(), version: Promise.resolve(given) };
+  }, [given]);
+  return version;
+}

@@ -1,0 +1,249 @@
+/** The update as the settings page leads it: check, offer, download, installation. */
+import { t } from 'i18next';
+import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import type { Clock } from '../clock.ts';
+import { errorText } from '../requests.ts';
+import type { Slice } from '../settings/slice.ts';
+import { names, readUpdateEvent, type UpdateStep, updateSpeedText, updateStatusLabel } from './updateProgress.ts';
+import { cancelUpdate, checkForUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
+import { isNewerVersion, readAppVersion } from './version.ts';
+
+export interface AppInfoSettings {
+  version: string;
+  versionLoading: boolean;
+  /** Of the button that checks; empty for its usual words. */
+  updateActionLabel: string;
+  /** A check or a start is under way. */
+  updateActionBusy: boolean;
+  updateActionError: string;
+  confirmUpdateOpen: boolean;
+  remoteVersion: string;
+  currentVersion: string;
+  downloadOverlayOpen: boolean;
+  downloadStatus: string;
+  downloadMessage: string;
+  downloadPercent: number;
+  downloadSpeedText: string;
+  cancelBusy: boolean;
+  /** A cancel failed: the user may put the dialog away, or it would stand there until the client is quit. */
+  canCloseDownload: boolean;
+  /** It can no longer be cancelled. */
+  waitingRestart: boolean;
+}
+
+export const INITIAL_APP_INFO: AppInfoSettings = {
+  version: '',
+  versionLoading: false,
+  updateActionLabel: '',
+  updateActionBusy: false,
+  updateActionError: '',
+  confirmUpdateOpen: false,
+  remoteVersion: '',
+  currentVersion: '',
+  downloadOverlayOpen: false,
+  downloadStatus: 'Preparing download...',
+  downloadMessage: '',
+  downloadPercent: 0,
+  downloadSpeedText: 'Speed: -- MB/s',
+  cancelBusy: false,
+  canCloseDownload: false,
+  waitingRestart: false,
+};
+
+const UP_TO_DATE_MS = 4000;
+const RELOAD_AFTER_FAILURE_MS = 5000;
+const RELOAD_AFTER_CANCEL_MS = 900;
+
+export interface SettingsUpdateActions {
+  /** True when there is something to install, which the confirmation then offers. */
+  checkForUpdatesNow(): Promise<boolean>;
+  closeUpdateConfirm(): void;
+  startUpdateNow(): Promise<boolean>;
+  cancelUpdateNow(): Promise<boolean>;
+  closeUpdateDownloadOverlay(): void;
+}
+
+export interface SettingsUpdate {
+  actions: SettingsUpdateActions;
+  /** Follows every update, whoever started it. */
+  onUpdateEvent(event: UpdateDownloadEvent): void;
+  dispose(): void;
+}
+
+export function createSettingsUpdate(
+  appInfo: Slice<AppInfoSettings>,
+  clock: Clock,
+  reloadPage: () => void,
+): SettingsUpdate {
+  const idle = { updateActionBusy: false, updateActionLabel: '' };
+  /** The user has put the dialog away: the download goes on behind the page. */
+  let isPutAway = false;
+  let stopUpToDate = () => {};
+  let stopReload = () => {};
+
+  function schedulePageReload(delay = RELOAD_AFTER_FAILURE_MS) {
+    stopReload();
+    stopReload = clock.after(delay, reloadPage);
+  }
+
+  async function checkForUpdatesNow() {
+    stopUpToDate();
+    const busy = { updateActionBusy: true, updateActionLabel: t('settings.appInfo.checking') };
+    appInfo.change({ ...busy, updateActionError: '' });
+    try {
+      const unknown = () => t('settings.appInfo.unknownVersion');
+      const currentVersion = appInfo.get().currentVersion || (await readAppVersion().catch(unknown));
+      const { version, error } = await checkForUpdate();
+      if (error) throw new Error(t('settings.errors.updateServerUnreachable'));
+      const remoteVersion = String(version ?? '').trim();
+      if (!remoteVersion) throw new Error(t('settings.errors.invalidVersionResponse'));
+      if (isNewerVersion(remoteVersion, currentVersion)) {
+        appInfo.change({ ...idle, confirmUpdateOpen: true, remoteVersion, currentVersion });
+        return true;
+      }
+      appInfo.change({ ...idle, updateActionLabel: t('settings.appInfo.upToDate') });
+      stopUpToDate = clock.after(UP_TO_DATE_MS, () => appInfo.change({ updateActionLabel: '' }));
+    } catch (error) {
+      appInfo.change({ ...idle, updateActionError: errorText(error) || t('settings.errors.checkUpdateFailed') });
+    }
+    return false;
+  }
+
+  async function startUpdateNow() {
+    isPutAway = false;
+    appInfo.change({
+      updateActionBusy: true,
+      updateActionLabel: t('settings.appInfo.starting'),
+      updateActionError: '',
+      confirmUpdateOpen: false,
+      downloadOverlayOpen: true,
+      downloadStatus: t('settings.appInfo.startingDownload'),
+      downloadMessage: t('settings.appInfo.downloadingMessage'),
+      downloadPercent: 0,
+      downloadSpeedText: updateSpeedText(),
+      cancelBusy: false,
+      canCloseDownload: false,
+      waitingRestart: false,
+    });
+    let refusal = '';
+    try {
+      const reply = await startUpdate();
+      if (isStartRefused(reply)) {
+        refusal = reply.message ?? '';
+        throw new Error(refusal || t('settings.errors.updateServiceRejected'));
+      }
+      appInfo.change({ ...idle, downloadStatus: t('settings.appInfo.statusDownloading') });
+      return true;
+    } catch (error) {
+      appInfo.change({
+        ...idle,
+        updateActionError: errorText(error) || t('settings.errors.startUpdateFailed'),
+        downloadOverlayOpen: true,
+        downloadStatus: t('settings.appInfo.updateFailed'),
+        downloadMessage: refusal || t('settings.appInfo.startFailedMessage'),
+        cancelBusy: false,
+        waitingRestart: true,
+      });
+      schedulePageReload();
+      return false;
+    }
+  }
+
+  async function cancelUpdateNow() {
+    const { downloadOverlayOpen, cancelBusy, waitingRestart } = appInfo.get();
+    if (!downloadOverlayOpen || cancelBusy || waitingRestart) return false;
+    appInfo.change({
+      cancelBusy: true,
+      downloadStatus: t('settings.appInfo.requestingCancel'),
+      downloadSpeedText: updateSpeedText(),
+    });
+    try {
+      if (!isCancelConfirmed(await cancelUpdate())) throw new Error(t('settings.errors.cancelNotConfirmed'));
+    } catch (error) {
+      appInfo.change({
+        cancelBusy: false,
+        canCloseDownload: true,
+        downloadStatus: t('settings.appInfo.cancelRequestFailed'),
+        downloadMessage: t('settings.appInfo.cancelFailedMessage'),
+        updateActionError: errorText(error) || t('settings.errors.cancelUpdateFailed'),
+      });
+      return false;
+    }
+    appInfo.change({
+      cancelBusy: false,
+      waitingRestart: true,
+      downloadStatus: t('settings.appInfo.cancelledReloading'),
+    });
+    clock.after(RELOAD_AFTER_CANCEL_MS, reloadPage);
+    return true;
+  }
+
+  return {
+    actions: {
+      checkForUpdatesNow,
+      closeUpdateConfirm: () =>
+        appInfo.change({ ...idle, confirmUpdateOpen: false, remoteVersion: '', updateActionError: '' }),
+      startUpdateNow,
+      cancelUpdateNow,
+      closeUpdateDownloadOverlay() {
+        if (appInfo.get().updateActionBusy) return;
+        isPutAway = true;
+        appInfo.change({ downloadOverlayOpen: false });
+      },
+    },
+    onUpdateEvent(event) {
+      const step = readUpdateEvent(event);
+      const changes = step && changesOf(step);
+      if (!changes) return;
+      if (step.type === 'error') schedulePageReload();
+      // What comes after the download concerns the whole client, so it shows again.
+      if (step.type !== 'download_progress') isPutAway = false;
+      appInfo.change({ ...idle, ...changes, downloadOverlayOpen: !isPutAway });
+    },
+    dispose() {
+      stopUpToDate();
+      stopReload();
+    },
+  };
+}
+
+/** Null for a step that the dialog does not show. */
+function changesOf({ type, percent, speedText, message }: UpdateStep): Partial<AppInfoSettings> | null {
+  const atEnd = { downloadPercent: 100, downloadSpeedText: updateSpeedText() };
+  switch (type) {
+    case 'download_progress': {
+      const isDone = percent === 100;
+      return {
+        ...(percent !== null && { downloadPercent: percent }),
+        ...(isDone && { waitingRestart: true }),
+        downloadSpeedText: speedText,
+        downloadStatus: isDone ? t('settings.appInfo.statusInstalling') : t('settings.appInfo.statusDownloading'),
+      };
+    }
+    case 'status':
+      return {
+        downloadMessage: message || t('settings.appInfo.processingUpdate'),
+        downloadStatus: updateStatusLabel(message),
+        ...(names(message, 'extract', 'install', 'restart') && { waitingRestart: true }),
+        ...(names(message, 'ready to extract') && atEnd),
+      };
+    case 'update': {
+      const restarts = names(message, 'restart');
+      return {
+        downloadMessage: message || t('settings.appInfo.applyingUpdate'),
+        downloadStatus: restarts ? t('settings.appInfo.statusRestarting') : updateStatusLabel(message),
+        waitingRestart: true,
+        ...(restarts && atEnd),
+      };
+    }
+    case 'error':
+      return {
+        downloadStatus: t('settings.appInfo.updateFailed'),
+        downloadMessage: message || t('settings.appInfo.genericDownloadError'),
+        downloadSpeedText: updateSpeedText(),
+        waitingRestart: true,
+      };
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,48 @@
+/** What an update that is under way says of itself, in the user's words. */
+import { t } from 'i18next';
+import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+
+export interface UpdateStep {
+  type: string;
+  /** 0 to 100; null when the event names none. */
+  percent: number | null;
+  speedText: string;
+  message: string;
+}
+
+/** Null for an event without a type. */
+export function readUpdateEvent(event: UpdateDownloadEvent): UpdateStep | null {
+  const type = String(event?.event_type ?? '').toLowerCase();
+  if (!type) return null;
+  const percent = readNumber(event.percent);
+  return {
+    type,
+    percent: percent === null ? null : Math.min(100, Math.max(0, Math.round(percent))),
+    speedText: updateSpeedText(event.speed),
+    message: String(event.message ?? '').trim(),
+  };
+}
+
+function readNumber(value: unknown): number | null {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : null;
+}
+
+/** Megabytes a second. */
+export function updateSpeedText(speed?: unknown): string {
+  const number = readNumber(speed);
+  if (number === null || number < 0) return t('settings.appInfo.speedUnknown');
+  return t('settings.appInfo.speedValue', { speed: number.toFixed(2) });
+}
+
+export const names = (message: string, ...words: string[]): boolean =>
+  words.some((word) => message.toLowerCase().includes(word));
+
+/** The stage that a step of the backend belongs to. */
+export function updateStatusLabel(message: string): string {
+  if (names(message, 'download')) return t('settings.appInfo.statusDownloading');
+  if (names(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');
+  if (names(message, 'restart')) return t('settings.appInfo.statusRestarting');
+  if (names(message, 'start', 'prepare')) return t('settings.appInfo.statusDownloading');
+  return t('settings.appInfo.statusInstalling');
+}
