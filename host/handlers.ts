@@ -50,7 +50,7 @@ export interface AllHandlers {
 type Handler = (from: DesktopWindow, ...args: unknown[]) => unknown;
 
 /** Leads what comes from a page to its handler. */
-export function createPageDispatch(handlers: AllHandlers, log: Log): Pick<BridgeHost, 'request' | 'message'> {
+export function createPageDispatch(log: Log, handlers: AllHandlers): Pick<BridgeHost, 'request' | 'message'> {
   const requests = new Map(Object.entries(handlers.requests) as [string, Handler][]);
   const messages = new Map(Object.entries(handlers.messages) as [string, Handler][]);
   return {

@@ -6,7 +6,7 @@ const CLOSING_MS = 3000;
 /** How the host ends, whoever asks for it. */
 export function createLifecycle(how: {
   /** What has to be put in order before the client quits; a restart leaves it out. */
-  quitSteps: () => void;
+  beforeQuit: () => void;
   /** Takes the windows down. */
   close: () => Promise<void>;
   /** Starts the client again once this process has ended. */
@@ -20,18 +20,15 @@ export function createLifecycle(how: {
     isQuitting = true;
     const exit = () => how.exit(0);
     setTimeout(exit, CLOSING_MS).unref();
-    try {
-      before();
-    } finally {
-      how.close().then(exit, exit);
-    }
+    before();
+    how.close().then(exit, exit);
   }
 
   return {
     get isQuitting() {
       return isQuitting;
     },
-    quit: () => end(how.quitSteps),
+    quit: () => end(how.beforeQuit),
     restart: () => end(how.relaunch),
   };
 }

@@ -51,5 +51,5 @@ test.each([
   [null, [undefined, { a: '1' }], 'file:///opt/Orvex%20Client/index.html?a=1#/boot'],
   ['http://localhost:5173', [], 'http://localhost:5173/#/boot'],
 ] as const)('from %s with %j: %s', (devServer, [hash, query], address) => {
-  expect(buildRendererAppUrl({ page: '/opt/Orvex Client/index.html', devServer }, hash, query)).toBe(address);
+  expect(buildRendererAppUrl({ file: '/opt/Orvex Client/index.html', devServer }, hash, query)).toBe(address);
 });

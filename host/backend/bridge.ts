@@ -7,6 +7,7 @@ import type { BackendCommand } from './command.ts';
 import { readBackendCrashNote } from './crashNote.ts';
 
 export interface BackendBridge extends Backend {
+  resolveCommand(): BackendCommand;
   /** Starts a backend unless one runs. */
   initPythonBridge(): void;
   /** Ends the backend for good. Whoever still waits for it gets no answer. */
@@ -193,7 +194,7 @@ export function createBackendBridge({
     current = null;
   }
 
-  return { sendPythonRequest, initPythonBridge, stop };
+  return { resolveCommand, sendPythonRequest, initPythonBridge, stop };
 }
 
 function closedText(requestId: unknown): string {

@@ -1,12 +1,16 @@
+import { recordOf, textOf } from '../fields.ts';
+import { readJsonFile } from '../jsonFile.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
 
 /** What pages ask of the application itself. */
 export function createApplicationRequests(
-  { platform, settings, log, lifecycle }: Pick<Services, 'platform' | 'settings' | 'log' | 'lifecycle'>,
-  version: string,
+  { platform, paths, settings, log, lifecycle }: Services,
   mainWindow: Pick<MainWindow, 'window'>,
 ) {
+  // Read once: an update replaces the file while the client runs.
+  const version = textOf(recordOf(readJsonFile(paths.resolveResourcePath('package.json')))?.version);
+
   async function openWebSite(): Promise<void> {
     try {
       if (!settings.webSite) throw new Error('this installation names no web site');

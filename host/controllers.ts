@@ -1,0 +1,74 @@
+import { createAccountGate } from './accounts/accountGate.ts';
+import { createAccountImages } from './accounts/accountImages.ts';
+import { createPageDispatch } from './handlers.ts';
+import { createNativeNotifications } from './nativeNotification.ts';
+import { createPushRouter } from './push/pushRouter.ts';
+import { createPushSockets } from './push/pushSockets.ts';
+import { createApplicationRequests } from './requests/application.ts';
+import { createFileRequests } from './requests/files.ts';
+import { createGateway } from './requests/gateway.ts';
+import { createSignInStart } from './requests/signIn.ts';
+import type { Services } from './services.ts';
+import { createTrayController } from './tray/tray.ts';
+import { createAppearance } from './windows/appearance.ts';
+import { createConnectionRelay } from './windows/connectionRelay.ts';
+import { createMainWindowController } from './windows/mainWindow.ts';
+import { createSignInWindow } from './windows/signInWindow.ts';
+import { createToolEntryRequests } from './windows/toolEntries.ts';
+import { createToolWindows } from './windows/toolWindows.ts';
+import { createWebWindows } from './windows/webWindows.ts';
+import { loadWindowState } from './windows/windowState.ts';
+
+export type Controllers = ReturnType<typeof createControllers>;
+
+/** Everything that the host does, put together. Nothing shows or listens before `startHost` says so. */
+export function createControllers(services: Services) {
+  const windowState = loadWindowState(services);
+  const appearance = createAppearance(services, windowState);
+  const mainWindow = createMainWindowController(services, windowState);
+  const toolWindows = createToolWindows(services, mainWindow);
+  const toolEntries = createToolEntryRequests(services);
+  const connectionRelay = createConnectionRelay(services);
+  const webWindows = createWebWindows(services);
+  const signInWindow = createSignInWindow(services, mainWindow);
+  const tray = createTrayController(services, mainWindow);
+
+  const pushSockets = createPushSockets(services);
+  const pushRouter = createPushRouter(services, pushSockets, {
+    mainWindow,
+    tray,
+    showNativeNotification: createNativeNotifications(services, mainWindow),
+  });
+
+  const gateway = createGateway(services, tray);
+  const signInStart = createSignInStart(services, signInWindow.openAuthWindow);
+  const application = createApplicationRequests(services, mainWindow);
+  const files = createFileRequests(services, mainWindow);
+  const accountGate = createAccountGate(services);
+  const accountImages = createAccountImages(services);
+
+  const pages = createPageDispatch(services.log, {
+    requests: {
+      ...gateway.handlers.requests,
+      ...application.handlers.requests,
+      ...files.handlers.requests,
+      ...accountGate.handlers.requests,
+      ...accountImages.handlers.requests,
+      ...mainWindow.handlers.requests,
+      ...appearance.handlers.requests,
+      ...toolWindows.handlers.requests,
+      ...toolEntries.handlers.requests,
+      ...webWindows.handlers.requests,
+    },
+    messages: {
+      ...gateway.handlers.messages,
+      ...application.handlers.messages,
+      ...signInStart.handlers.messages,
+      ...mainWindow.handlers.messages,
+      ...connectionRelay.handlers.messages,
+      ...tray.handlers.messages,
+    },
+  });
+
+  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+}

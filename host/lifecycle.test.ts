@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest';
+import { createLifecycle } from './lifecycle.ts';
+
+test('the process ends even when the windows do not close', () => {
+  vi.useFakeTimers();
+  const exit = vi.fn();
+  const beforeQuit = vi.fn();
+  const lifecycle = createLifecycle({ beforeQuit, close: () => new Promise(() => {}), relaunch: vi.fn(), exit });
+  lifecycle.quit();
+  expect(lifecycle.isQuitting).toBe(true);
+  lifecycle.quit();
+  vi.runAllTimers();
+  expect(exit).toHaveBeenCalledExactlyOnceWith(0);
+  expect(beforeQuit).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});

@@ -1,0 +1,66 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
+import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
+import { resolveBackendCommand } from './backend/command.ts';
+import { createLifecycle } from './lifecycle.ts';
+import { createLog } from './log.ts';
+import { buildRendererAppUrl } from './pageAddress.ts';
+import { appDataDir, pageStorageDir, resolvePaths } from './paths.ts';
+import type { Services } from './services.ts';
+import { loadSettings } from './settings.ts';
+import type { HostEnvironment } from './start.ts';
+
+/** What the services need of the controllers that are made with them. */
+interface Served {
+  pages: Pick<BridgeHost, 'request' | 'message'>;
+  /** Those that hear what the host tells every page. */
+  windows(): Iterable<DesktopWindow>;
+  beforeQuit(): void;
+}
+
+export async function openServices(
+  { env, application, openPlatform, relaunch, exit }: HostEnvironment,
+  served: Served,
+): Promise<Services & { backend: BackendBridge }> {
+  const { development } = application;
+  const log = createLog({ development, startupLog: join(appDataDir(env), 'log', 'renderer.log') });
+  const paths = resolvePaths(env, application, log);
+  mkdirSync(paths.appData, { recursive: true });
+  const settings = loadSettings(env, paths.installPrefix, development, log);
+
+  const platform = await openPlatform({
+    name: 'Orvex Client',
+    icon: paths.resolveResourcePath('res', 'app_icon.png'),
+    profileDir: pageStorageDir(paths.configHome),
+    browser: settings.browser ?? undefined,
+    bridge: { ...served.pages, externalLinks: settings.externalLinks },
+  });
+  const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
+  const broadcastToRenderer: Services['broadcastToRenderer'] = (channel, payload) => {
+    for (const window of served.windows()) if (!window.destroyed) window.send(channel, payload);
+  };
+  const backend = createBackendBridge({
+    resolveCommand: () => resolveBackendCommand(env, application, paths.installPrefix),
+    env,
+    paths,
+    log,
+    lifecycle,
+    broadcastToRenderer,
+  });
+  const page = {
+    file: paths.resolveResourcePath('ui', 'dist', 'index.html'),
+    devServer: settings.rendererDevServerUrl,
+  };
+
+  return {
+    platform,
+    paths,
+    settings,
+    log,
+    backend,
+    lifecycle,
+    broadcastToRenderer,
+    buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),
+  };
+}

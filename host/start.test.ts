@@ -1,0 +1,107 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createFakePlatform, type FakePlatform } from '../platform/testing/fakePlatform.ts';
+import type { PlatformOptions } from '../platform/types.ts';
+import { type HostEnvironment, type Launch, startHost } from './start.ts';
+import { createFakeServices } from './testing/fakeServices.ts';
+
+const BACKEND = `#!${process.execPath}
+require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
+  const { requestId, path } = JSON.parse(line);
+  console.log(JSON.stringify({ requestId, ok: true, status: 200, body: path }));
+});`;
+
+let dir: string;
+let desktop: FakePlatform;
+let environment: HostEnvironment & { options?: PlatformOptions; launchAgain?: (launch: Launch) => void };
+let hosts = 0;
+
+beforeEach(() => {
+  dir = createFakeServices().dir;
+  desktop = createFakePlatform();
+  hosts += 1;
+  environment = {
+    env: {
+      XDG_CONFIG_HOME: join(dir, 'config'),
+      XDG_RUNTIME_DIR: dir,
+      ORVEX_INSTALL_PREFIX: join(dir, 'prefix'),
+      ORVEX_SECRET: 'test-secret',
+    },
+    application: { folder: join(dir, 'app'), resources: dir, development: false },
+    launch: { args: [], folder: dir },
+    guardName: `orvex-client-test-${process.pid}-${hosts}`,
+    acquireInstanceLock: async (onLaterLaunch) => {
+      environment.launchAgain = onLaterLaunch;
+      return true;
+    },
+    openPlatform: async (options) => {
+      environment.options = options;
+      return desktop;
+    },
+    relaunch: vi.fn(),
+    exit: vi.fn(),
+  };
+});
+
+test('a page reaches the backend, and quitting takes everything down', async () => {
+  mkdirSync(join(dir, 'prefix/backend'), { recursive: true });
+  writeFileSync(join(dir, 'prefix/backend/orvex-backend'), BACKEND, { mode: 0o755 });
+  const host = await startHost(environment);
+  const [mainWindow] = desktop.windows;
+  const { bridge } = environment.options ?? {};
+  if (!mainWindow || !bridge) throw new Error('There is no main window');
+
+  expect(mainWindow.url).toMatch(/ui\/dist\/index\.html#\/boot$/);
+  expect(await bridge.request(mainWindow, 'get-secret', [])).toBe('test-secret');
+  expect(await bridge.request(mainWindow, 'request-endpoint', [{ path: '/accounts' }])).toMatchObject({
+    body: '/accounts',
+  });
+  await expect(bridge.request(mainWindow, 'zivra-chat', [{}])).rejects.toThrow('cannot answer "zivra-chat"');
+  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
+
+  host?.quit();
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
+  expect(desktop.closed).toBe(true);
+  expect(readdirSync(join(dir, 'orvex'))).toEqual([]);
+  expect(environment.relaunch).not.toHaveBeenCalled();
+});
+
+test('a later start brings the window forward with the file that it names', async () => {
+  const host = await startHost(environment);
+  const [mainWindow] = desktop.windows;
+  mainWindow?.finishLoad();
+  mainWindow?.close();
+  expect(mainWindow?.visible).toBe(false);
+
+  mkdirSync(join(dir, 'mail'));
+  writeFileSync(join(dir, 'mail/offer.age'), '');
+  environment.launchAgain?.({ args: ['offer.age'], folder: join(dir, 'mail') });
+  await vi.waitFor(() => expect(mainWindow?.visible).toBe(true));
+  const model = { connection: { tone: 'disconnected', line: '', action: null }, tools: [], security: null, labels: {} };
+  if (mainWindow) environment.options?.bridge.message(mainWindow, 'tray-model', [model]);
+  expect(mainWindow?.sent).toContainEqual({
+    channel: 'open-encrypted-file',
+    payload: { path: join(dir, 'mail/offer.age') },
+  });
+  host?.restart();
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
+  expect(environment.relaunch).toHaveBeenCalledOnce();
+});
+
+test('an instance that is refused starts nothing and writes nothing', async () => {
+  const openPlatform = vi.spyOn(environment, 'openPlatform');
+  expect(await startHost({ ...environment, acquireInstanceLock: async () => false })).toBeNull();
+
+  const asked = vi.fn();
+  const holder = createServer(asked).listen(`\0${environment.guardName}`);
+  await new Promise((resolve) => holder.once('listening', resolve));
+  expect(await startHost(environment)).toBeNull();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+  holder.close();
+
+  expect(openPlatform).not.toHaveBeenCalled();
+  expect(existsSync(join(dir, 'config'))).toBe(false);
+  expect(existsSync(join(dir, 'orvex'))).toBe(false);
+});
