@@ -1,7 +1,5 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import { errorText } from '../requests.ts';
+import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
 import type { AccountRecord } from './accounts.ts';
 
 interface RemoveAccountModalProps {
@@ -13,45 +11,18 @@ interface RemoveAccountModalProps {
 
 export function RemoveAccountModal({ account, onClose, onRemove }: RemoveAccountModalProps) {
   const { t } = useTranslation();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
-
-  const remove = async () => {
-    setBusy(true);
-    setError('');
-    try {
-      await onRemove();
-    } catch (failure) {
-      setError(errorText(failure) || t('accountGate.errors.removeFailed'));
-      setBusy(false);
-    }
-  };
   return (
-    <ModalDialog
-      place="anywhere"
+    <ConfirmDialog
+      danger
       title={t('accountGate.removeModal.title')}
+      copy={t('accountGate.removeModal.confirm', { company: account.companyName, email: account.email })}
       closeLabel={t('accountGate.removeModal.closeLabel')}
-      busy={busy}
+      cancelLabel={t('common.cancel')}
+      confirmLabel={t('accountGate.removeModal.remove')}
+      busyLabel={t('accountGate.removeModal.removing')}
+      failure={t('accountGate.errors.removeFailed')}
       onClose={onClose}
-      actions={
-        <>
-          <ModalButton disabled={busy} onClick={onClose}>
-            {t('common.cancel')}
-          </ModalButton>
-          <ModalButton variant="danger" disabled={busy} onClick={remove}>
-            {t(busy ? 'accountGate.removeModal.removing' : 'accountGate.removeModal.remove')}
-          </ModalButton>
-        </>
-      }
-    >
-      <p className="settings-page__modal-copy">
-        {t('accountGate.removeModal.confirm', { company: account.companyName, email: account.email })}
-      </p>
-      {error && (
-        <p className="accounts-error" role="alert">
-          {error}
-        </p>
-      )}
-    </ModalDialog>
+      onConfirm={onRemove}
+    />
   );
 }

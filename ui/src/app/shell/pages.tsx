@@ -7,12 +7,15 @@ const NotYet = lazy(() => import('./NotYet.tsx'));
 const NetworkOrAccountsPage = lazy(async () => ({
   default: (await import('../network/NetworkOrAccountsPage.tsx')).NetworkOrAccountsPage,
 }));
+const NetworkProfilesPage = lazy(async () => ({
+  default: (await import('../profiles/NetworkProfilesPage.tsx')).NetworkProfilesPage,
+}));
 
 export const PAGES: Record<PageKey, (shell: PageProps) => ReactNode> = {
   home: () => <NotYet name="Home" />,
   security: () => <NotYet name="Security" />,
   network: (shell) => <NetworkOrAccountsPage {...shell} />,
-  profile: () => <NotYet name="Access profiles" />,
+  profile: (shell) => <NetworkProfilesPage {...shell} onWaitingStateChange={shell.onProfileWaitingStateChange} />,
   widgets: () => <NotYet name="Tools" />,
   settings: () => <NotYet name="Settings" />,
   files: () => <NotYet name="Files" />,

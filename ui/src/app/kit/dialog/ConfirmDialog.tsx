@@ -1,0 +1,61 @@
+import { type ReactNode, useState } from 'react';
+import { errorText } from '../../requests.ts';
+import { ModalButton, ModalDialog } from './ModalDialog.tsx';
+
+interface ConfirmDialogProps {
+  title: string;
+  copy: ReactNode;
+  closeLabel: string;
+  cancelLabel: string;
+  confirmLabel: string;
+  busyLabel: string;
+  danger?: boolean;
+  /** Stands in for a failure that says nothing. */
+  failure: string;
+  onClose: () => void;
+  /** Resolves when it is done; what it rejects with is shown, and can be tried again. */
+  onConfirm: () => Promise<void>;
+}
+
+/** Asks before it does something; the dialog stays while that takes its time. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+  const { title, copy, closeLabel, cancelLabel, confirmLabel, busyLabel, danger, failure, onClose, onConfirm } = props;
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const confirm = async () => {
+    setBusy(true);
+    setError('');
+    try {
+      await onConfirm();
+    } catch (thrown) {
+      setError(errorText(thrown) || failure);
+    }
+    setBusy(false);
+  };
+  return (
+    <ModalDialog
+      place="anywhere"
+      title={title}
+      closeLabel={closeLabel}
+      busy={busy}
+      onClose={onClose}
+      actions={
+        <>
+          <ModalButton disabled={busy} onClick={onClose}>
+            {cancelLabel}
+          </ModalButton>
+          <ModalButton variant={danger ? 'danger' : 'primary'} disabled={busy} onClick={confirm}>
+            {busy ? busyLabel : confirmLabel}
+          </ModalButton>
+        </>
+      }
+    >
+      <p className="settings-page__modal-copy">{copy}</p>
+      {error && (
+        <p className="settings-page__modal-copy q-tone--red q-tinted" role="alert">
+          {error}
+        </p>
+      )}
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,143 @@
+import { type DragEvent, type FormEvent, type ReactNode, useState } from 'react';
+import { FileIcon, ImportIcon } from '../kit/icons.ts';
+import { OutlinedField } from '../kit/page/OutlinedField.tsx';
+import { classNames } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkTiles } from '../kit/tool/Choices.tsx';
+import { type AddProfileMethodKey, addProfileMethods } from './addProfileMethods.ts';
+import { type EnrolmentForm, profileFileError } from './enrolmentForm.ts';
+import { ProfilesHead } from './ProfilesHead.tsx';
+import type { AddProfileFlowState } from './useAddProfile.ts';
+
+interface AddProfileFlowProps {
+  flow: AddProfileFlowState;
+  method: AddProfileMethodKey;
+  hasLocalAd: boolean;
+}
+
+/** Four ways to a new profile. */
+export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFlowProps) {
+  const methods = addProfileMethods.filter(({ id }) => id !== 'local-ad' || hasLocalAd);
+  const method = asked === 'local-ad' && !hasLocalAd ? 'automatic' : asked;
+  const { description, signIn } = methods.find(({ id }) => id === method) ?? addProfileMethods[0] ?? {};
+  const error = flow.error && (
+    <p className="profiles-error" role="alert">
+      {flow.error}
+    </p>
+  );
+  return (
+    <>
+      <ProfilesHead title="Add New Profile" onBack={flow.showMain} />
+      <TkTiles
+        options={methods}
+        value={method}
+        label="Method"
+        onChange={(id) => flow.show({ name: 'add', method: id })}
+      />
+      <p className="profiles-copy">{description}</p>
+      {method === 'automatic' && <AutomaticForm flow={flow}>{error}</AutomaticForm>}
+      {method === 'import' && <ImportForm flow={flow}>{error}</ImportForm>}
+      {signIn && (
+        <div className="profiles-form">
+          <p className="profiles-copy">{signIn}</p>
+          {error}
+          {method === 'ad' ? (
+            <TkButton variant="primary" disabled={flow.busy} onClick={flow.startMicrosoftAd}>
+              {flow.busy ? 'Opening...' : 'Log In with AD'}
+            </TkButton>
+          ) : (
+            <TkButton variant="primary" disabled={flow.busy} onClick={flow.startLocalAd}>
+              {flow.busy ? 'Loading...' : 'Use Local AD'}
+            </TkButton>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+interface MethodFormProps {
+  flow: AddProfileFlowState;
+  /** The error, between the fields and the button. */
+  children: ReactNode;
+}
+
+function AutomaticForm({ flow, children }: MethodFormProps) {
+  const field = (name: keyof EnrolmentForm) => ({
+    name,
+    value: flow.form[name],
+    disabled: flow.busy,
+    invalid: flow.error !== '',
+    spellCheck: false,
+    onChange: ({ target }: { target: HTMLInputElement }) => flow.editForm({ [name]: target.value }),
+  });
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!flow.busy) void flow.submitAutomatic();
+  };
+  return (
+    <form className="profiles-form" noValidate onSubmit={submit}>
+      <OutlinedField label="Your Email" type="email" {...field('email')} />
+      <OutlinedField label="Company ID" {...field('companyid')} />
+      <OutlinedField label="License ID" {...field('licenseid')} />
+      {children}
+      <TkButton variant="primary" type="submit" disabled={flow.busy}>
+        {flow.busy ? 'Loading...' : 'Next'}
+      </TkButton>
+    </form>
+  );
+}
+
+function ImportForm({ flow, children }: MethodFormProps) {
+  const [file, setFile] = useState<File | null>(null);
+  const [isOver, setOver] = useState(false);
+  const take = (chosen: File | null | undefined) => {
+    const error = profileFileError(chosen);
+    setFile(error ? null : (chosen ?? null));
+    flow.setError(error);
+  };
+  const onDrag = (event: DragEvent) => {
+    event.preventDefault();
+    setOver(event.type === 'dragover');
+    if (event.type === 'drop') take(event.dataTransfer.files[0]);
+  };
+  const Icon = file ? FileIcon : ImportIcon;
+  return (
+    <div className="profiles-form">
+      <label
+        className={classNames(
+          'tk-drop',
+          'profiles-drop',
+          isOver && 'tk-drop--active',
+          flow.error && 'profiles-drop--error',
+        )}
+        onDragOver={onDrag}
+        onDragLeave={onDrag}
+        onDrop={onDrag}
+      >
+        <input
+          type="file"
+          className="visually-hidden"
+          accept=".ovpn"
+          disabled={flow.busy}
+          onChange={({ target }) => {
+            take(target.files?.[0]);
+            // The same file can be chosen again.
+            target.value = '';
+          }}
+        />
+        <span className="tk-drop__disc">
+          <Icon />
+        </span>
+        <span className="tk-drop__copy">
+          <strong>{file?.name ?? 'Drag & Drop To Upload File'}</strong>
+          <small>or browse file</small>
+        </span>
+      </label>
+      {children}
+      <TkButton variant="primary" disabled={!file || flow.busy} onClick={() => file && flow.submitImport(file)}>
+        {flow.busy ? 'Importing...' : 'Import'}
+      </TkButton>
+    </div>
+  );
+}

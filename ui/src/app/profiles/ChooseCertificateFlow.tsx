@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { BadgeIcon } from '../kit/icons.ts';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { classNames } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { type CertificateOption, isCertificateAdded } from './certificates.ts';
+import { ProfilesHead } from './ProfilesHead.tsx';
+import type { AccessProfileRecord } from './startupSelection.ts';
+import type { AddProfileFlowState, ProfilesView } from './useAddProfile.ts';
+
+interface ChooseCertificateFlowProps {
+  flow: AddProfileFlowState;
+  view: Extract<ProfilesView, { name: 'choose' }>;
+  profiles: AccessProfileRecord[];
+}
+
+export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificateFlowProps) {
+  const { options, selectedKey, method } = view;
+  const selected = options.find((option) => option.key === selectedKey);
+  const [looked, setLooked] = useState<CertificateOption | null>(null);
+  const described = looked ?? selected;
+  return (
+    <>
+      <ProfilesHead title="Select A Certificate" onBack={() => flow.show({ name: 'add', method })} />
+      <ul className="profiles-grid">
+        {options.map((option) => {
+          const isAdded = isCertificateAdded(profiles, option);
+          const isSelected = option.key === selectedKey;
+          return (
+            <li key={option.key}>
+              <button
+                type="button"
+                className={classNames('profile-card', isSelected && !isAdded && 'profile-card--selected')}
+                aria-pressed={isSelected}
+                disabled={isAdded || flow.busy}
+                onClick={() => flow.show({ ...view, selectedKey: option.key })}
+                onPointerEnter={() => setLooked(option)}
+                onPointerLeave={() => setLooked(null)}
+                onFocus={() => setLooked(option)}
+                onBlur={() => setLooked(null)}
+              >
+                <UiDisc Icon={BadgeIcon} tone={isSelected && !isAdded ? 'cyan' : 'soft'} size={28} />
+                <span className="profile-card__text">
+                  <strong>{option.label}</strong>
+                  {isAdded && <span>Already added</span>}
+                </span>
+              </button>
+            </li>
+          );
+        })}
+      </ul>
+      <dl className="profiles-identity">
+        <div>
+          <dt>Email</dt>
+          <dd>{described?.email}</dd>
+        </div>
+        <div>
+          <dt>Company ID</dt>
+          <dd>{described?.companyid}</dd>
+        </div>
+        <div>
+          <dt>License ID</dt>
+          <dd title={described?.licenseid}>{described?.licenseid}</dd>
+        </div>
+      </dl>
+      {flow.error && (
+        <p className="profiles-error" role="alert">
+          {flow.error}
+        </p>
+      )}
+      <TkButton
+        variant="primary"
+        disabled={!selected || flow.busy || isCertificateAdded(profiles, selected)}
+        onClick={() => flow.register(view)}
+      >
+        Next
+      </TkButton>
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+import { useEffect, useState } from 'react';
+import { delay } from '../clock.ts';
+import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
+import { forceDisconnect } from '../network/vpnRequests.ts';
+import { AddProfileFlow } from './AddProfileFlow.tsx';
+import { ChooseCertificateFlow } from './ChooseCertificateFlow.tsx';
+import { ProfileList } from './ProfileList.tsx';
+import { ProfileQrDialog } from './ProfileQrDialog.tsx';
+import { ProfileWaitingFlow } from './ProfileWaitingFlow.tsx';
+import { buildProfileCards, type ProfileCard } from './profileCards.ts';
+import { changeCompany, deleteProfile, hasLocalAdLogin, type ProfileIdentity } from './profileRequests.ts';
+import { accessProfiles } from './startupSelection.ts';
+import { type AddProfileInputs, isChanging, useAddProfile } from './useAddProfile.ts';
+import './profiles.css';
+
+/** The backend needs this long to let go of a tunnel's profile. */
+const AFTER_DISCONNECT_MS = 900;
+
+interface NetworkProfilesPageProps extends Omit<AddProfileInputs, 'onNewQr'> {
+  onOpenAccounts: () => void;
+}
+
+/** The access profiles of the selected account: choose, delete and add them. */
+export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfilesPageProps) {
+  const { startupData, networkRuntime, onSoftRefresh } = inputs;
+  const [qr, setQr] = useState<{ identity: ProfileIdentity; title: string } | null>(null);
+  const [question, setQuestion] = useState<{ ask: 'select' | 'delete'; card: ProfileCard } | null>(null);
+  const flow = useAddProfile({ ...inputs, onNewQr: (identity, title) => setQr({ identity, title }) });
+  const hasLocalAd = useLocalAd();
+
+  const profiles = accessProfiles(startupData.appVariables);
+  const connected = networkRuntime.rawStatusLabel === 'CONNECTED';
+  const isDown = networkRuntime.rawStatusLabel === 'DISCONNECTED';
+
+  const select = async ({ identity }: ProfileCard) => {
+    if (!isDown) {
+      // A failure ends it here: the profile must not change under a live tunnel.
+      await forceDisconnect();
+      await delay(AFTER_DISCONNECT_MS);
+    }
+    await changeCompany(identity);
+  };
+  const answer = async (ask: 'select' | 'delete', card: ProfileCard) => {
+    if (ask === 'select') await select(card);
+    else await deleteProfile({ ...card.identity, profile_type: card.profileType });
+    setQuestion(null);
+    await onSoftRefresh('profile');
+  };
+
+  const { view } = flow;
+  return (
+    <>
+      <div className="profiles-page app-fade-in" key={view.name}>
+        {view.name === 'main' && (
+          <ProfileList
+            cards={buildProfileCards(profiles, startupData.bootstrap.selectedProfile)}
+            busy={isChanging(networkRuntime)}
+            connected={connected}
+            onOpenAccounts={onOpenAccounts}
+            onAdd={() => flow.show({ name: 'add', method: 'automatic' })}
+            onSelect={(card) => setQuestion({ ask: 'select', card })}
+            onDelete={(card) => setQuestion({ ask: 'delete', card })}
+            onOpenQr={(card) => setQr({ identity: card.identity, title: `${card.displayName} QR Code` })}
+          />
+        )}
+        {view.name === 'add' && <AddProfileFlow flow={flow} method={view.method} hasLocalAd={hasLocalAd} />}
+        {view.name === 'choose' && <ChooseCertificateFlow flow={flow} view={view} profiles={profiles} />}
+        {view.name === 'waiting' && <ProfileWaitingFlow flow={flow} view={view} />}
+      </div>
+      {question && (
+        <ProfileConfirmDialog
+          {...question}
+          isDown={isDown}
+          onClose={() => setQuestion(null)}
+          onConfirm={() => answer(question.ask, question.card)}
+        />
+      )}
+      {qr && <ProfileQrDialog {...qr} onClose={() => setQr(null)} />}
+    </>
+  );
+}
+
+interface ProfileConfirmDialogProps {
+  ask: 'select' | 'delete';
+  card: ProfileCard;
+  isDown: boolean;
+  onClose: () => void;
+  onConfirm: () => Promise<void>;
+}
+
+function ProfileConfirmDialog({ ask, card, isDown, onClose, onConfirm }: ProfileConfirmDialogProps) {
+  const name = card.displayName;
+  const isDelete = ask === 'delete';
+  const selectCopy = isDown
+    ? `Select ${name} as the active profile?`
+    : `Changing to ${name} will disconnect the current VPN session first. Continue?`;
+  return (
+    <ConfirmDialog
+      danger={isDelete}
+      title={isDelete ? 'Delete Profile' : 'Change Profile'}
+      copy={isDelete ? `Delete ${name}? This also removes its certificate and QR code data.` : selectCopy}
+      closeLabel="Close confirmation"
+      cancelLabel="Cancel"
+      confirmLabel={isDelete ? 'Delete Profile' : 'Select Profile'}
+      busyLabel="Working..."
+      failure={isDelete ? 'Failed to delete profile.' : 'Failed to change profile.'}
+      onClose={onClose}
+      onConfirm={onConfirm}
+    />
+  );
+}
+
+/** Whether this computer offers a Local AD sign-in; not before it has said so. */
+function useLocalAd(): boolean {
+  const [available, setAvailable] = useState(false);
+  useEffect(() => {
+    let isCurrent = true;
+    const ask = async () => {
+      const answer = await hasLocalAdLogin();
+      if (isCurrent) setAvailable(answer);
+    };
+    void ask();
+    return () => {
+      isCurrent = false;
+    };
+  }, []);
+  return available;
+}

@@ -1,0 +1,78 @@
+/** The certificates that can become access profiles, from whichever way they were found. */
+import { type AuthProvider, normalizeAuthProvider } from './authResult.ts';
+import { isSameEnrolment } from './profileCards.ts';
+import type { Certificate, CertificateRecord } from './profileRequests.ts';
+import { plainText, profileStem } from './profileText.ts';
+import type { AccessProfileRecord, ProfileEntry, QueryRow } from './startupSelection.ts';
+
+export interface CertificateOption extends Certificate {
+  key: string;
+  label: string;
+  source: 'automatic' | AuthProvider;
+}
+
+export const ensureOvpnName = (name: unknown): string => {
+  const text = plainText(name);
+  return text === '' || /\.ovpn$/i.test(text) ? text : `${text}.ovpn`;
+};
+
+export function certificateOption(record: CertificateRecord, source: CertificateOption['source']): CertificateOption {
+  const email = plainText(record.email);
+  const companyid = plainText(record.companyid ?? record.company_id);
+  const licenseid = plainText(record.licenseid ?? record.license_id);
+  const commonname = plainText(record.commonname);
+  const named = plainText(record.name) || commonname || email;
+  const name = named || 'Profile';
+  const profile = ensureOvpnName(plainText(record.profile) || name);
+  return {
+    key: [email.toLowerCase(), companyid, licenseid, commonname, profile, source].join('|'),
+    label: named || 'Unnamed Certificate',
+    source,
+    email,
+    companyid,
+    licenseid,
+    commonname,
+    name,
+    profile,
+  };
+}
+
+const isEnrolled = ({ email, companyid, licenseid }: CertificateOption): boolean =>
+  Boolean(email && companyid && licenseid);
+
+export const localAdOptions = (records: CertificateRecord[]): CertificateOption[] =>
+  records.map((record) => certificateOption(record, 'local-ad')).filter(isEnrolled);
+
+export const queryProfileOptions = (rows: QueryRow[]): CertificateOption[] =>
+  rows
+    .map((row) => certificateOption(row, normalizeAuthProvider(row.auth_provider || row.provider)))
+    .filter(isEnrolled);
+
+export const isCertificateAdded = (profiles: AccessProfileRecord[], option: CertificateOption): boolean =>
+  profiles.some(
+    (profile) =>
+      isSameEnrolment(profile, option) && (!option.commonname || plainText(profile.commonname) === option.commonname),
+  );
+
+/** What is chosen at first. */
+export const firstNewCertificateKey = (options: CertificateOption[], profiles: AccessProfileRecord[]): string =>
+  (options.find((option) => !isCertificateAdded(profiles, option)) ?? options[0])?.key ?? '';
+
+/** The profile that a certificate has become. */
+export const findMatchingProfile = (
+  profiles: AccessProfileRecord[],
+  target: Certificate,
+): AccessProfileRecord | undefined => {
+  const stem = profileStem(target.profile || target.name);
+  return profiles.find((profile) => {
+    if (!isSameEnrolment(profile, target)) return false;
+    if (target.commonname) return plainText(profile.commonname) === target.commonname;
+    return stem !== '' && profileStem(profile.profile || profile.name) === stem;
+  });
+};
+
+export const isSameProfileIdentity = (selected: ProfileEntry | null, target: Certificate): boolean =>
+  selected !== null &&
+  isSameEnrolment(selected, target) &&
+  (!target.commonname || plainText(selected.commonname) === target.commonname) &&
+  profileStem(selected.user || selected.profile) === profileStem(target.profile || target.name);

@@ -1,0 +1,69 @@
+/** The access profiles as the page lists them. */
+import { asksForMfa } from '../network/connectionContext.ts';
+import type { ProfileIdentity } from './profileRequests.ts';
+import { plainText, profileStem } from './profileText.ts';
+import { type AccessProfileRecord, numberedNames, type ProfileEntry } from './startupSelection.ts';
+
+export interface ProfileCard {
+  key: string;
+  displayName: string;
+  /** The e-mail, or what stands in its place. */
+  email: string;
+  company: string;
+  gatewayName: string;
+  server: string;
+  isSelected: boolean;
+  isDefault: boolean;
+  hasMfa: boolean;
+  /** What requests about the profile name; "None" where the backend knows nothing. */
+  identity: ProfileIdentity;
+  profileType: string;
+}
+
+const known = (value: unknown): string => (plainText(value) === 'None' ? '' : plainText(value));
+const orNone = (value: unknown): string => plainText(value) || 'None';
+
+const SECURITY_IDENTIFIER = /^S-\d-\d+(-\d+)+$/i;
+
+/** Local directory accounts have an identifier that tells their owner nothing. */
+export const profileEmailLabel = (email: string): string =>
+  SECURITY_IDENTIFIER.test(email) ? 'Local Active Directory Profile' : email;
+
+/** The selected profile first, then the backend's order. */
+export function buildProfileCards(records: AccessProfileRecord[], selected: ProfileEntry | null): ProfileCard[] {
+  const names = numberedNames(
+    records.map((record) => plainText(record.name) || profileStem(record.profile) || 'Profile'),
+  );
+  const cards = records.map((record, index): ProfileCard => {
+    const identity = {
+      email: orNone(record.email),
+      companyid: orNone(record.companyid),
+      licenseid: orNone(record.licenseid),
+      commonname: orNone(record.commonname),
+      profile: plainText(record.profile),
+    };
+    return {
+      key: [identity.email.toLowerCase(), ...Object.values(identity).slice(1), index].join('|'),
+      displayName: names[index] ?? '',
+      email: profileEmailLabel(known(record.email)) || 'Imported Certificate',
+      company: known(record.company_name),
+      gatewayName: plainText(record.gateway_name),
+      server: plainText(record.server),
+      isSelected: selected !== null && isProfile(selected, record),
+      isDefault: index === 0,
+      hasMfa: asksForMfa(record),
+      identity,
+      profileType: plainText(record.profile_type) || 'legacy',
+    };
+  });
+  return [...cards.filter((card) => card.isSelected), ...cards.filter((card) => !card.isSelected)];
+}
+
+const isProfile = (selected: ProfileEntry, record: AccessProfileRecord): boolean =>
+  isSameEnrolment(selected, record) && plainText(selected.user || selected.profile) === plainText(record.profile);
+
+type Enrolment = Pick<AccessProfileRecord, 'email' | 'companyid' | 'licenseid'>;
+export const isSameEnrolment = (a: Enrolment, b: Enrolment): boolean =>
+  plainText(a.email).toLowerCase() === plainText(b.email).toLowerCase() &&
+  plainText(a.companyid) === plainText(b.companyid) &&
+  plainText(a.licenseid) === plainText(b.licenseid);

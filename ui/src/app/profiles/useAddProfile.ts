@@ -1,0 +1,277 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { delay, systemClock } from '../clock.ts';
+import { asksForMfa } from '../network/connectionContext.ts';
+import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import { createPageLog } from '../pageLog.ts';
+import { errorText } from '../requests.ts';
+import type { StartupData } from '../root/startupData.ts';
+import type { PageKey } from '../routes.ts';
+import type { AddProfileMethodKey } from './addProfileMethods.ts';
+import { clearUrlQuery, normalizeAuthProvider } from './authResult.ts';
+import {
+  type CertificateOption,
+  certificateOption,
+  ensureOvpnName,
+  firstNewCertificateKey,
+  isCertificateAdded,
+  isSameProfileIdentity,
+  localAdOptions,
+  queryProfileOptions,
+} from './certificates.ts';
+import { EMPTY_ENROLMENT, type EnrolmentForm, enrolmentError } from './enrolmentForm.ts';
+import { awaitIssuedProfile } from './issuedCertificate.ts';
+import {
+  changeCompany,
+  fetchPxdsOptions,
+  importOvpnProfile,
+  LOCAL_AD_START_FAILED,
+  type ProfileIdentity,
+  registerCertificate,
+  selectCertificate,
+  startLocalAdAuth,
+  startMicrosoftAdAuth,
+} from './profileRequests.ts';
+import { plainText, profileStem } from './profileText.ts';
+import { type AccessProfileRecord, accessProfiles } from './startupSelection.ts';
+
+export type ProfilesView =
+  | { name: 'main' }
+  | { name: 'add'; method: AddProfileMethodKey }
+  | { name: 'choose'; method: AddProfileMethodKey; options: CertificateOption[]; selectedKey: string }
+  /** `starting` until the registration is accepted; from then on the certificate is awaited. */
+  | { name: 'waiting'; method: AddProfileMethodKey; target: CertificateOption; starting: boolean };
+
+/** What the shown view is doing, or what it failed with. */
+interface Activity {
+  busy: boolean;
+  error: string;
+}
+const AT_REST: Activity = { busy: false, error: '' };
+
+const AD_START_FAILED = 'Unable to start Microsoft AD authentication.';
+const NO_CERTIFICATES = {
+  ad: 'No certificates are available for this Microsoft AD account.',
+  'local-ad': 'No certificates are available for this Local AD account.',
+};
+/** The directory's result may still come by the sign-in's own way; that one is taken then. */
+const LOCAL_AD_WAIT_MS = 2000;
+
+const log = createPageLog('profile-page');
+
+export interface AddProfileInputs {
+  startupData: StartupData;
+  networkRuntime: NetworkRuntime;
+  onRefresh: (page: PageKey) => Promise<void>;
+  onSoftRefresh: (page: PageKey) => Promise<StartupData>;
+  onWaitingStateChange: (waiting: boolean) => void;
+  /** A new profile that asks for codes shows its enrolment code. */
+  onNewQr: (identity: ProfileIdentity, title: string) => void;
+}
+
+export const isChanging = ({ rawStatusLabel, actionPending }: NetworkRuntime): boolean =>
+  actionPending || rawStatusLabel === 'CONNECTING' || rawStatusLabel === 'DISCONNECTING';
+
+/** The tunnel is up or changing, so its profile has to stay. */
+const isLiveOrBusy = (runtime: NetworkRuntime): boolean =>
+  isChanging(runtime) || runtime.rawStatusLabel === 'CONNECTED';
+
+/** The road from a method to a new profile. Every view counts as a new step: what an earlier one still awaits is dropped. */
+export function useAddProfile(inputs: AddProfileInputs) {
+  const [view, setView] = useState<ProfilesView>({ name: 'main' });
+  const [activity, setActivity] = useState(AT_REST);
+  const [form, setForm] = useState(EMPTY_ENROLMENT);
+  const step = useRef(0);
+  const latest = useRef(inputs);
+  useLayoutEffect(() => {
+    latest.current = inputs;
+  });
+  useEffect(
+    () => () => {
+      step.current += 1;
+    },
+    [],
+  );
+
+  const show = (next: ProfilesView, error = '') => {
+    step.current += 1;
+    setView(next);
+    setActivity({ busy: false, error });
+  };
+  const showMain = () => {
+    setForm(EMPTY_ENROLMENT);
+    show({ name: 'main' });
+  };
+  const addedProfiles = () => accessProfiles(latest.current.startupData.appVariables);
+  const choose = (method: AddProfileMethodKey, options: CertificateOption[]) =>
+    show({ name: 'choose', method, options, selectedKey: firstNewCertificateKey(options, addedProfiles()) });
+
+  /** The view is busy until the work ends or another view shows; its failure is shown in the same view. */
+  const attempt = async (failure: string, work: (isCurrent: () => boolean) => Promise<void>) => {
+    const own = step.current;
+    const isCurrent = () => own === step.current;
+    setActivity({ busy: true, error: '' });
+    try {
+      await work(isCurrent);
+      if (isCurrent()) setActivity(AT_REST);
+    } catch (thrown) {
+      if (isCurrent()) setActivity({ busy: false, error: errorText(thrown) || failure });
+    }
+  };
+
+  const submitAutomatic = () => {
+    const enrolment: EnrolmentForm = {
+      email: form.email.trim(),
+      companyid: form.companyid.trim(),
+      licenseid: form.licenseid.trim(),
+    };
+    const error = enrolmentError(enrolment);
+    if (error) return setActivity({ busy: false, error });
+    return attempt('Failed to load certificate options.', async (isCurrent) => {
+      const records = await fetchPxdsOptions(enrolment);
+      if (!isCurrent()) return;
+      if (records.length === 0) {
+        throw new Error('No certificate is available. Please contact your network admin to register first.');
+      }
+      choose(
+        'automatic',
+        records.map((record) => certificateOption({ ...record, ...enrolment }, 'automatic')),
+      );
+    });
+  };
+
+  const submitImport = (file: File) =>
+    attempt('Failed to import profile.', async (isCurrent) => {
+      await importOvpnProfile(file);
+      await latest.current.onSoftRefresh('profile');
+      if (isCurrent()) showMain();
+    });
+
+  const startMicrosoftAd = () => {
+    setActivity({ busy: true, error: '' });
+    try {
+      // From here on the shell leads, or `auth-started` brings an error.
+      startMicrosoftAdAuth();
+    } catch (thrown) {
+      setActivity({ busy: false, error: errorText(thrown) || AD_START_FAILED });
+    }
+  };
+
+  const startLocalAd = () =>
+    attempt(LOCAL_AD_START_FAILED, async (isCurrent) => {
+      const options = localAdOptions(await startLocalAdAuth());
+      if (options.length === 0) throw new Error(NO_CERTIFICATES['local-ad']);
+      await delay(LOCAL_AD_WAIT_MS, systemClock);
+      if (isCurrent()) choose('local-ad', options);
+    });
+
+  const register = async (chosen: Extract<ProfilesView, { name: 'choose' }>) => {
+    const target = chosen.options.find((option) => option.key === chosen.selectedKey);
+    if (!target) return setActivity({ busy: false, error: 'Select a certificate to continue.' });
+    if (isCertificateAdded(addedProfiles(), target)) {
+      return setActivity({ busy: false, error: 'This certificate already exists in the application.' });
+    }
+    const { method } = chosen;
+    show({ name: 'waiting', method, target, starting: true });
+    const own = step.current;
+    const isCurrent = () => own === step.current;
+    const keepSelection = isLiveOrBusy(latest.current.networkRuntime);
+    try {
+      if (!keepSelection) await selectCertificate(target);
+      await registerCertificate(target, keepSelection);
+    } catch (thrown) {
+      if (isCurrent()) show(chosen, errorText(thrown) || 'Failed to start certificate registration.');
+      return;
+    }
+    if (!isCurrent()) return;
+    setView({ name: 'waiting', method, target, starting: false });
+    try {
+      const refresh = () => latest.current.onSoftRefresh('profile');
+      const issued = await awaitIssuedProfile(target, { clock: systemClock, refresh, isCurrent });
+      if (issued) await finish(target, issued.record, issued.startup);
+    } catch (thrown) {
+      log('Waiting for the certificate failed', { error: errorText(thrown) }, 'error');
+      if (!isCurrent()) return;
+      showMain();
+      await latest.current.onRefresh('network');
+    }
+  };
+
+  /** An idle client goes on with its new profile. */
+  const finish = async (target: CertificateOption, record: AccessProfileRecord, { bootstrap }: StartupData) => {
+    const { networkRuntime, onSoftRefresh, onNewQr } = latest.current;
+    const identity: ProfileIdentity = {
+      email: target.email,
+      companyid: target.companyid,
+      licenseid: target.licenseid,
+      commonname: plainText(record.commonname) || target.commonname,
+      profile: ensureOvpnName(record.profile || target.profile),
+    };
+    const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
+    if (!isLiveOrBusy(networkRuntime) && !isSelected) {
+      await changeCompany({ ...identity, commonname: identity.commonname || 'None' }).catch((thrown) =>
+        log('The new profile could not be selected', { error: errorText(thrown) }, 'warn'),
+      );
+      await onSoftRefresh('profile');
+    }
+    showMain();
+    if (asksForMfa(record)) onNewQr(identity, `${profileStem(identity.profile)} QR Code`);
+  };
+
+  // ---- What a directory sign-in left in the start-up data ----
+  const { queryAction, queryProfiles } = inputs.startupData.bootstrap;
+  const query = inputs.startupData.queryProfiles;
+  const provider = normalizeAuthProvider(query.auth_provider?.[0] || query.provider?.[0]);
+  const queryKey = queryAction === 'none' ? '' : JSON.stringify([queryAction, provider, queryProfiles]);
+  const takeQuery = useEffectEvent(() => {
+    const options = queryProfileOptions(queryProfiles);
+    const method = options[0] ? normalizeAuthProvider(options[0].source) : provider;
+    if (options.length > 0) choose(method, options);
+    else show({ name: 'add', method }, NO_CERTIFICATES[method]);
+    clearUrlQuery();
+  });
+  useEffect(() => {
+    if (queryKey) takeQuery();
+  }, [queryKey]);
+
+  const failSignIn = useEffectEvent((error: string) => show({ name: 'add', method: 'ad' }, error || AD_START_FAILED));
+  useEffect(
+    () =>
+      globalThis.desktopBridge?.on?.('auth-started', ({ status, error }) => {
+        if (status?.toLowerCase() === 'error') failSignIn(plainText(error));
+      }),
+    [],
+  );
+
+  // The shell locks its navigation while a profile is being prepared.
+  const isWaiting = view.name === 'waiting';
+  const { onWaitingStateChange } = inputs;
+  useEffect(() => {
+    if (!isWaiting) return;
+    onWaitingStateChange(true);
+    return () => onWaitingStateChange(false);
+  }, [isWaiting, onWaitingStateChange]);
+
+  return {
+    view,
+    ...activity,
+    form,
+    editForm: (changes: Partial<EnrolmentForm>) => {
+      setForm((before) => ({ ...before, ...changes }));
+      setActivity(AT_REST);
+    },
+    setError: (error: string) => setActivity({ busy: false, error }),
+    show,
+    showMain,
+    submitAutomatic,
+    submitImport,
+    startMicrosoftAd,
+    startLocalAd,
+    register,
+    cancelWaiting: () => {
+      showMain();
+      return inputs.onRefresh('profile');
+    },
+  };
+}
+
+export type AddProfileFlowState = ReturnType<typeof useAddProfile>;
