@@ -1,4 +1,4 @@
-import { chmodSync, cpSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
 
@@ -9,16 +9,19 @@ import { build } from 'vite';
 const source = join(import.meta.dirname, '..');
 const app = join(source, 'build', 'app');
 
+rmSync(app, { recursive: true, force: true });
 await build({
   configFile: false,
   root: source,
   logLevel: 'warn',
-  build: { ssr: 'host/main.ts', target: 'node20', outDir: join(app, 'host'), emptyOutDir: true },
+  build: { ssr: 'host/main.ts', target: 'node20', outDir: join(app, 'host') },
   ssr: { noExternal: true },
 });
 await build({ configFile: join(source, 'vite.config.ts'), logLevel: 'warn' });
 
-for (const folder of ['ui/dist', 'res']) cpSync(join(source, folder), join(app, folder), { recursive: true });
+cpSync(join(source, 'ui/dist'), join(app, 'ui/dist'), { recursive: true });
+const drawings = join(source, 'res/src');
+cpSync(join(source, 'res'), join(app, 'res'), { recursive: true, filter: (path) => path !== drawings });
 
 const { name, productName, version, type, engines } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
 writeFileSync(join(app, 'package.json'), `${JSON.stringify({ name, productName, version, type, engines }, null, 2)}\n`);
