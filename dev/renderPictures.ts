@@ -40,7 +40,9 @@ const menuPictures = readdirSync(join(sources, 'tray-menu')).flatMap((source) =>
 const trayPictures = readdirSync(join(sources, 'tray')).map((source) =>
   picture(`${source.replace('.svg', '')}-tray.png`, `tray/${source}`, 48),
 );
-const pictures = [picture('app_icon.png', 'app_icon.svg', 512), ...trayPictures, ...menuPictures];
+/** The assistant, for the pages. */
+const zivraPicture = picture('../ui/assets/zivra_idle_transparent.png', 'zivra/idle.svg', 192);
+const pictures = [picture('app_icon.png', 'app_icon.svg', 512), zivraPicture, ...trayPictures, ...menuPictures];
 
 for (const [at, png] of paint(pictures).entries()) {
   const file = join(res, pictures[at]?.file ?? '');

@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openExternalLink } from '../externalLinks.ts';
+import { ChevronEndIcon, PinIcon, SecurityIcon, ShieldIcon, WarningIcon } from '../kit/icons.ts';
+import { useWideLayout } from '../kit/media.ts';
+import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
+import { classNames } from '../kit/tones.ts';
+import { errorText } from '../requests.ts';
+import { ToolPager } from './ToolPager.tsx';
+import { ToolTile } from './ToolTile.tsx';
+import type { ToolAccess } from './toolLocks.ts';
+import { type ToolRegistryEntry, toolRegistry } from './toolRegistry.ts';
+import { type ProtectionBanner, protectionBanner, type ToolSituation } from './toolStatus.ts';
+import { usePinnedTools } from './usePinnedTools.ts';
+import { useToolStatuses } from './useToolStatuses.ts';
+
+const TOOLS_PER_PAGE = 8;
+
+interface ToolsHubProps {
+  access: ToolAccess;
+  zivraBlocked: ToolSituation['zivraBlocked'];
+  nameOf: (tool: ToolRegistryEntry) => string;
+  onOpen: (toolId: string) => void;
+}
+
+/** All tools at a glance. */
+export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps) {
+  const { t } = useTranslation();
+  const isWide = useWideLayout();
+  const statuses = useToolStatuses();
+  const [pageShown, setPageShown] = useState(0);
+  const [tilesShown, setTilesShown] = useState(TOOLS_PER_PAGE);
+  const [error, setError] = useState('');
+  const pinned = usePinnedTools(setError);
+
+  const open = (toolId: string) => {
+    setError('');
+    onOpen(toolId);
+  };
+  const openExtension = () => {
+    setError('');
+    openExternalLink('PASSWORD_VAULT_EXTENSION').catch((failure) =>
+      setError(errorText(failure) || t('widgets.errors.openExtensionFailed')),
+    );
+  };
+  const tiles = toolRegistry.map((tool) => (
+    <ToolTile
+      key={tool.id}
+      tool={tool}
+      name={nameOf(tool)}
+      situation={{ ...access, statuses, zivraBlocked }}
+      isPinned={pinned.ids.includes(tool.id)}
+      isPinChanging={pinned.isChanging}
+      onTogglePin={() => pinned.toggle(tool.id)}
+      onOpen={() => open(tool.id)}
+      onOpenExtension={openExtension}
+    />
+  ));
+  return (
+    <UiPage className="tools-hub">
+      <UiPageTitle title={t('tools.title')} subtitle={t('tools.subtitle')} />
+      <ToolsBanner banner={protectionBanner(t, statuses)} onOpen={() => open('protection-rules')} />
+      {isWide ? (
+        <ToolPager tiles={tiles} perPage={TOOLS_PER_PAGE} page={pageShown} onTurn={setPageShown} />
+      ) : (
+        <>
+          <div className="tools-grid">{tiles.slice(0, tilesShown)}</div>
+          {tilesShown < tiles.length && (
+            <button
+              type="button"
+              className="tools-hub__more"
+              onClick={() => setTilesShown(tilesShown + TOOLS_PER_PAGE)}
+            >
+              {t('tools.loadMore')}
+            </button>
+          )}
+        </>
+      )}
+      {error && (
+        <p className="tools-hub__error" role="alert">
+          {error}
+        </p>
+      )}
+      <p className="tools-hub__hint">
+        <PinIcon size={14} />
+        {t('tools.pinHint')}
+      </p>
+    </UiPage>
+  );
+}
+
+const BANNER_ICONS = { protected: SecurityIcon, attention: WarningIcon, unavailable: ShieldIcon };
+
+function ToolsBanner({ banner, onOpen }: { banner: ProtectionBanner; onOpen: () => void }) {
+  const { title, detail, state } = banner;
+  const Icon = BANNER_ICONS[state];
+  return (
+    <button
+      type="button"
+      className={classNames('tools-banner', state === 'attention' && 'tools-banner--warn')}
+      onClick={onOpen}
+    >
+      <span className="tools-banner__disc">
+        <Icon size={20} />
+      </span>
+      <span className="tools-banner__copy">
+        <strong>{title}</strong>
+        <small>{detail}</small>
+      </span>
+      <ChevronEndIcon className="tools-banner__chevron" size={16} />
+    </button>
+  );
+}

@@ -1,0 +1,119 @@
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ConnectionTone } from '../../../../contract/index.ts';
+import { CloseIcon, ToolsIcon } from '../kit/icons.ts';
+import { TkHeaderButton } from '../kit/tool/Buttons.tsx';
+import { TkGate, TkHeader, TkTool } from '../kit/tool/Frame.tsx';
+import { TkSpinner } from '../kit/tool/Messages.tsx';
+import { ToolContext, type ToolGate } from '../kit/tool/ToolContext.ts';
+import { useZivraAccess } from '../zivra/useZivraAccess.ts';
+import { toolGateFor } from './toolGate.ts';
+import type { ToolAccess } from './toolLocks.ts';
+import { findTool, type ToolRegistryEntry, toolDisplayName, toolSummary } from './toolRegistry.ts';
+import { minimizeWidgetWindow } from './toolWindows.ts';
+import './tools.css';
+
+/** The page of a pinned tool's own window. Closing it only puts the window away. */
+export function WidgetWindow({ widgetId }: { widgetId: string }) {
+  const tool = findTool(widgetId);
+  return tool ? <ToolWindow tool={tool} /> : <UnknownToolWindow widgetId={widgetId} />;
+}
+
+function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
+  const { t } = useTranslation();
+  const { access, accountKnown } = useToolWindowAccess(tool);
+  const isWaiting = tool.requiresAccount === true && !accountKnown;
+  const showMainPage = (page: string) => () => globalThis.desktopBridge?.send?.('show-main-page', page);
+  const ways = { onOpenNetwork: showMainPage('network'), onAddAccount: showMainPage('profile') };
+  const gate = isWaiting ? null : toolGateFor(t, tool, access, ways);
+  const { id, Icon, Component } = tool;
+
+  if (!tool.ownHeader) {
+    const loading = <p className="zivra-widget__loading">{t('common.loading')}</p>;
+    return (
+      <PlainFrame widgetId={id} gate={gate}>
+        {isWaiting ? (
+          loading
+        ) : (
+          <Suspense fallback={loading}>
+            <Component widgetId={id} />
+          </Suspense>
+        )}
+      </PlainFrame>
+    );
+  }
+  const closeLabel = t('tools.window.close');
+  const windowControls = <TkHeaderButton variant="outline" icon={CloseIcon} label={closeLabel} onClick={putAway} />;
+  const about = { id, name: toolDisplayName(t, tool), summary: toolSummary(t, tool), Icon };
+  return (
+    <main className={`widget-window widget-window--tool widget-window--${id}`}>
+      <ToolContext value={{ placement: 'window', tool: about, windowControls, gate }}>
+        <section className="widget-window__tool">
+          {isWaiting ? (
+            <ToolWindowLoading />
+          ) : (
+            <Suspense fallback={<ToolWindowLoading />}>
+              <Component widgetId={id} />
+            </Suspense>
+          )}
+        </section>
+      </ToolContext>
+    </main>
+  );
+}
+
+const putAway = () => void minimizeWidgetWindow();
+
+/** What the tool's gate depends on. The main window's page reports it to the host, which passes it on. */
+function useToolWindowAccess(tool: ToolRegistryEntry): { access: ToolAccess; accountKnown: boolean } {
+  const { requiresConnection = false, requiresAccount = false, requiresZivraPolicy = false } = tool;
+  const [connection, setConnection] = useState<ConnectionTone>('disconnected');
+  useEffect(() => {
+    if (!requiresConnection) return;
+    const stop = globalThis.desktopBridge?.on?.('connection-state-changed', ({ state }) => setConnection(state));
+    globalThis.desktopBridge?.send?.('request-connection-state');
+    return stop;
+  }, [requiresConnection]);
+
+  const { enabled, status, accountKey, accountKnown } = useZivraAccess(requiresAccount || requiresZivraPolicy);
+  const access = { hasAccount: accountKey !== '', connection, zivraEnabled: enabled, zivraStatus: status };
+  return { access, accountKnown };
+}
+
+function ToolWindowLoading() {
+  const { t } = useTranslation();
+  return (
+    <TkTool header={<TkHeader />}>
+      <div className="tk-empty" role="status">
+        <TkSpinner size={18} />
+        {t('common.loading')}
+      </div>
+    </TkTool>
+  );
+}
+
+/** The frame of a tool without a header of its own: the window moves by its upper edge. */
+function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: ToolGate | null; children: ReactNode }) {
+  const { t } = useTranslation();
+  const label = t('tools.window.close');
+  return (
+    <main className={`widget-window widget-window--${widgetId}`}>
+      <div className="widget-window__drag" data-window-drag />
+      <section className="widget-window__body">
+        <TkGate gate={gate}>{children}</TkGate>
+      </section>
+      <div className="widget-window__tools">
+        <TkHeaderButton variant="outline" icon={CloseIcon} label={label} onClick={putAway} />
+      </div>
+    </main>
+  );
+}
+
+const UnknownToolWindow = ({ widgetId }: { widgetId: string }) => (
+  <PlainFrame widgetId={widgetId} gate={null}>
+    <div className="widget-card widget-card--empty">
+      <ToolsIcon size={28} />
+      Unknown widget.
+    </div>
+  </PlainFrame>
+);

@@ -1,0 +1,130 @@
+/** The line under a tool's name, and the banner above the tools. */
+import type { TFunction } from 'i18next';
+import type { TextKey } from '../i18n.ts';
+import { formatShortDate } from '../kit/dates.ts';
+import type { PcScanStatus, ProtectionStats } from '../security/protectionRequests.ts';
+import type { ZivraAccess } from '../zivra/useZivraAccess.ts';
+import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';
+import type { ToolId, ToolRegistryEntry } from './toolRegistry.ts';
+
+/** An answer of the backend; absent until it is there. */
+type Answer<T> = T | { error: true };
+
+export interface ToolStatuses {
+  'password-vault'?: Answer<{ count: number }>;
+  'secure-notes'?: Answer<{ count: number }>;
+  'protection-rules'?: Answer<{ enrolled: boolean; on: boolean }>;
+  'protection-stats'?: Answer<ProtectionStats>;
+  'pc-scan'?: Answer<PcScanStatus>;
+}
+
+const read = <T extends object>(answer?: Answer<T>): T | null => (answer && !('error' in answer) ? answer : null);
+
+export interface ToolStatusLine {
+  text: string;
+  tone: '' | 'accent' | 'warn';
+}
+
+const NOTHING: ToolStatusLine = { text: '', tone: '' };
+
+/** Tools of which there is only one thing to say. */
+const FIXED_LINES: Partial<Record<ToolId, TextKey>> = {
+  'link-inspector': 'tools.status.linkInspector',
+  'file-encryption': 'tools.status.fileEncryption',
+  'file-integrity': 'tools.status.fileIntegrity',
+  'tls-inspector': 'tools.status.tlsInspector',
+  'network-diagnostics': 'tools.status.networkDiagnostics',
+};
+
+const ZIVRA_BLOCK_TEXTS: Record<string, TextKey> = {
+  token_budget_exceeded: 'tools.status.zivraAllowanceSpent',
+  zivra_paused: 'tools.status.zivraPaused',
+};
+
+export interface ToolSituation extends ToolAccess {
+  statuses: ToolStatuses;
+  zivraBlocked: ZivraAccess['blocked'];
+}
+
+export function toolStatusLine(t: TFunction, tool: ToolRegistryEntry, situation: ToolSituation): ToolStatusLine {
+  const { statuses, hasAccount, connection } = situation;
+  if (tool.requiresAccount && !hasAccount) return { text: t('tools.status.needsAccount'), tone: '' };
+  const isConnected = connection === 'connected';
+  switch (tool.id) {
+    case 'password-vault':
+      return countLine(read(statuses['password-vault']), (count) =>
+        count > 0 ? t('tools.status.vaultCount', { count }) : t('tools.status.vaultEmpty'),
+      );
+    case 'secure-notes':
+      return countLine(read(statuses['secure-notes']), (count) =>
+        count > 0 ? t('tools.status.notesCount', { count }) : t('tools.status.notesEmpty'),
+      );
+    case 'protection-rules':
+      return rulesLine(t, statuses['protection-rules']);
+    case 'pc-scan':
+      return scanLine(t, read(statuses['pc-scan']));
+    case 'file-transfer':
+      return isConnected
+        ? { text: t('tools.status.fileTransferReady'), tone: 'accent' }
+        : { text: toolLockStatusText(t, 'connection', tool.id), tone: '' };
+    case 'rdp':
+      return {
+        text: isConnected ? t('tools.status.remoteReady') : toolLockStatusText(t, 'connection', tool.id),
+        tone: '',
+      };
+    case 'zivra':
+      return zivraLine(t, situation);
+    default: {
+      const line = FIXED_LINES[tool.id];
+      return line ? { text: t(line), tone: '' } : NOTHING;
+    }
+  }
+}
+
+const countLine = (entries: { count: number } | null, words: (count: number) => string): ToolStatusLine =>
+  entries ? { text: words(entries.count), tone: '' } : NOTHING;
+
+function rulesLine(t: TFunction, answer: ToolStatuses['protection-rules']): ToolStatusLine {
+  if (!answer) return NOTHING;
+  const rules = read(answer);
+  if (!rules) return { text: t('tools.status.unavailable'), tone: '' };
+  if (!rules.enrolled) return { text: t('tools.status.rulesSignIn'), tone: 'warn' };
+  return rules.on
+    ? { text: t('tools.status.rulesOn'), tone: 'accent' }
+    : { text: t('tools.status.rulesOff'), tone: 'warn' };
+}
+
+function scanLine(t: TFunction, scan: PcScanStatus | null): ToolStatusLine {
+  if (!scan) return NOTHING;
+  if (scan.state === 'running') return { text: t('tools.status.scanRunning'), tone: 'accent' };
+  const date = formatShortDate(scan.finishedAt);
+  return { text: date ? t('tools.status.scanLast', { date }) : t('tools.status.scanNever'), tone: '' };
+}
+
+function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: ToolSituation): ToolStatusLine {
+  if (!zivraEnabled) return { text: toolLockStatusText(t, zivraLockReason(zivraStatus), 'zivra'), tone: '' };
+  if (!zivraBlocked) return { text: t('tools.status.zivra'), tone: '' };
+  return { text: t(ZIVRA_BLOCK_TEXTS[zivraBlocked.code] ?? 'tools.status.zivraUnavailable'), tone: 'warn' };
+}
+
+export interface ProtectionBanner {
+  title: string;
+  detail: string;
+  state: 'protected' | 'attention' | 'unavailable';
+}
+
+export function protectionBanner(t: TFunction, statuses: ToolStatuses): ProtectionBanner {
+  const rules = read(statuses['protection-rules']);
+  const stats = read(statuses['protection-stats']);
+  const detail = threatsLine(t, stats);
+  if (statuses['protection-rules'] && !rules)
+    return { title: t('tools.status.unavailable'), detail, state: 'unavailable' };
+  if (rules && !(rules.enrolled && rules.on)) return { title: t('tools.attention'), detail, state: 'attention' };
+  return { title: t('tools.protected'), detail, state: 'protected' };
+}
+
+function threatsLine(t: TFunction, stats: ProtectionStats | null): string {
+  if (!stats) return t('tools.protectionUnknown');
+  const date = formatShortDate(stats.since);
+  return stats.total > 0 && date ? t('tools.threatsSince', { count: stats.total, date }) : t('tools.threatsNone');
+}

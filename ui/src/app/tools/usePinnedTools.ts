@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { errorText } from '../requests.ts';
+import { getWidgetWindowState, requestOpenWidget, requestRemoveWidget } from './toolWindows.ts';
+
+export interface PinnedTools {
+  ids: readonly string[];
+  /** A tool is being pinned or unpinned. */
+  isChanging: boolean;
+  toggle: (toolId: string) => void;
+}
+
+export function usePinnedTools(showError: (text: string) => void): PinnedTools {
+  const { t } = useTranslation();
+  const [ids, setIds] = useState<readonly string[]>([]);
+  const [isChanging, setChanging] = useState(false);
+  useEffect(() => {
+    const none = () => {}; // Without an answer no tool counts as pinned.
+    getWidgetWindowState().then(({ ok, activeWidgetIds }) => ok && setIds(activeWidgetIds ?? []), none);
+  }, []);
+
+  const toggle = async (toolId: string) => {
+    if (isChanging) return;
+    const isPinned = ids.includes(toolId);
+    showError('');
+    setChanging(true);
+    try {
+      if (isPinned) await requestRemoveWidget(toolId);
+      else if (!(await requestOpenWidget(toolId))) throw new Error();
+      setIds((before) => (isPinned ? before.filter((id) => id !== toolId) : [...before, toolId]));
+    } catch (error) {
+      showError(errorText(error) || t(isPinned ? 'widgets.errors.removeFailed' : 'widgets.errors.openFailed'));
+    }
+    setChanging(false);
+  };
+  return { ids, isChanging, toggle: (toolId) => void toggle(toolId) };
+}

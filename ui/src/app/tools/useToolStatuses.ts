@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import {
+  fetchPcScanStatus,
+  fetchProtectionCategories,
+  fetchProtectionStats,
+  REALTIME_PROTECTION_FEATURE,
+} from '../security/protectionRequests.ts';
+import { loadWidgetEntries } from './toolEntries.ts';
+import type { ToolStatuses } from './toolStatus.ts';
+
+const countEntries = async (toolId: string) => ({ count: (await loadWidgetEntries(toolId)).length });
+
+async function readProtection() {
+  const { enrolled, features } = await fetchProtectionCategories();
+  return { enrolled, on: features.find(({ id }) => id === REALTIME_PROTECTION_FEATURE)?.enabled ?? true };
+}
+
+const LOADS: { [K in keyof ToolStatuses]-?: () => Promise<ToolStatuses[K]> } = {
+  'password-vault': () => countEntries('password-vault'),
+  'secure-notes': () => countEntries('secure-notes'),
+  'protection-rules': readProtection,
+  'protection-stats': fetchProtectionStats,
+  'pc-scan': fetchPcScanStatus,
+};
+
+/** What the backend says of the tools, each answer as it comes. */
+export function useToolStatuses(): ToolStatuses {
+  const [statuses, setStatuses] = useState<ToolStatuses>({});
+  useEffect(() => {
+    let isGone = false;
+    for (const [key, load] of Object.entries(LOADS)) {
+      const adopt = (status: object | undefined) => isGone || setStatuses((before) => ({ ...before, [key]: status }));
+      load().then(adopt, () => adopt({ error: true }));
+    }
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  return statuses;
+}

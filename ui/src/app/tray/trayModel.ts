@@ -1,0 +1,81 @@
+/** What the tray menu says, from what the main window's page knows. */
+import type { TFunction } from 'i18next';
+import type { ConnectionTone, TrayModel } from '../../../../contract/index.ts';
+import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import type { SecurityCheckState } from '../security/securityCheckStore.ts';
+import { scoreGrade, securityScore } from '../security/securityScore.ts';
+import { toolLockReason } from '../tools/toolLocks.ts';
+import { toolDisplayName, toolRegistry } from '../tools/toolRegistry.ts';
+
+export type TrayConnection = Pick<
+  NetworkRuntime,
+  'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
+>;
+
+export interface TrayInputs {
+  connection: TrayConnection;
+  hasAccount: boolean;
+  /** The active account's; may be empty. */
+  gateway: string;
+  /** The client requires an account and has none: only opening and quitting are left. */
+  accountGateActive: boolean;
+  zivraEnabled: boolean;
+  security: SecurityCheckState;
+}
+
+/** A tunnel that is being re-established counts as connecting. */
+export const trayTone = ({ reconnecting, statusTone }: TrayConnection): ConnectionTone =>
+  reconnecting ? 'connecting' : statusTone;
+
+export function buildTrayModel(t: TFunction, inputs: TrayInputs): TrayModel {
+  const labels = { tools: t('nav.widgets'), open: t('tray.open'), quit: t('tray.quit') };
+  if (inputs.accountGateActive) {
+    return { connection: { tone: 'disconnected', line: '', action: null }, tools: [], security: null, labels };
+  }
+  const { hasAccount, zivraEnabled, security } = inputs;
+  const access = { hasAccount, zivraEnabled, connection: trayTone(inputs.connection) };
+  const tools = toolRegistry
+    .filter((tool) => !toolLockReason(tool, access))
+    .map((tool) => ({ id: tool.id, name: toolDisplayName(t, tool) }));
+  return { connection: connectionOf(t, inputs), tools, security: securityOf(t, security), labels };
+}
+
+function connectionOf(t: TFunction, { connection, hasAccount, gateway }: TrayInputs): TrayModel['connection'] {
+  const tone = trayTone(connection);
+  const hasFailed = tone === 'disconnected' && connection.lastError !== '';
+  const place = [t(`shell.network.status.${tone}`), gateway].filter(Boolean).join(' · ');
+  const action = actionOf(t, connection, hasAccount);
+  return {
+    tone: hasFailed ? 'error' : tone,
+    line: hasAccount ? place : t('tray.noAccount'),
+    action: hasAccount && connection.powerButtonDisabled ? { ...action, enabled: false } : action,
+  };
+}
+
+function actionOf(t: TFunction, connection: TrayConnection, hasAccount: boolean) {
+  if (!hasAccount) return { kind: 'account', label: t('tray.addAccount') } as const;
+  if (connection.rawStatusLabel.trim().toUpperCase() === 'DISCONNECTING') {
+    return { kind: 'disconnect', label: t('tray.disconnecting'), enabled: false } as const;
+  }
+  const tone = trayTone(connection);
+  if (tone === 'disconnected') return { kind: 'connect', label: t('tools.gate.connect') } as const;
+  return { kind: 'disconnect', label: tone === 'connected' ? t('tray.disconnect') : t('tray.stopConnecting') } as const;
+}
+
+function securityOf(t: TFunction, state: SecurityCheckState): TrayModel['security'] {
+  const { loaded, report, progress, pendingStart } = state;
+  if (!loaded) return { tone: 'none', line: t('tray.loadingScore'), runLabel: '', running: false };
+  const running = progress !== null || pendingStart;
+  if (!report) {
+    const runLabel = running ? t('tray.checking') : t('home.score.runFirst');
+    return { tone: 'none', line: t('tray.notChecked'), runLabel, running };
+  }
+  const score = securityScore(report.results);
+  const grade = scoreGrade(score);
+  return {
+    tone: grade,
+    line: t('tray.score', { score, verdict: t(`security.verdict.${grade}`) }),
+    runLabel: running ? t('tray.checking') : t('tray.runCheck'),
+    running,
+  };
+}
