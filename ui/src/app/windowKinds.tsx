@@ -3,10 +3,11 @@ import { lazy, type ReactNode, Suspense } from 'react';
 import { MainWindow } from './root/MainWindow.tsx';
 
 const NotYet = lazy(() => import('./shell/NotYet.tsx'));
+const WidgetWindow = lazy(async () => ({ default: (await import('./tools/WidgetWindow.tsx')).WidgetWindow }));
 
 /** A window of its own kind, by the first part of the hash; every other window is the main window. */
 const CHILD_WINDOWS: Record<string, (id: string, query: URLSearchParams) => ReactNode> = {
-  widget: (id) => <NotYet name={id} />,
+  widget: (id) => <WidgetWindow widgetId={id} />,
   rdp: () => <NotYet name="Remote desktop" />,
   term: () => <NotYet name="Remote terminal" />,
   'oscreen-capture': () => <NotYet name="Screen capture" />,

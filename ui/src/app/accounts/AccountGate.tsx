@@ -9,6 +9,7 @@ import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/Ac
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { errorText } from '../requests.ts';
 import type { AccountScreens } from '../root/accountScreens.ts';
+import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { AccountCard } from './AccountCard.tsx';
 import { AccountForm } from './AccountForm.tsx';
 import { AccountNotice } from './AccountNotice.tsx';
@@ -81,6 +82,7 @@ export function AccountGate(props: AccountScreens) {
             {t('common.back')}
           </button>
         )}
+        <AccountsUpdateButton />
       </div>
       {loadFailed && (
         <SettingsKitBanner

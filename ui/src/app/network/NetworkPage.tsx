@@ -4,6 +4,7 @@ import { AccountNotice } from '../accounts/AccountNotice.tsx';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import { FilesIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
+import { NotificationCard } from '../notifications/NotificationCard.tsx';
 import { profileStem } from '../profiles/profileText.ts';
 import type { BootstrapSelection } from '../profiles/startupSelection.ts';
 import { navigateTo, type PageKey, ROUTES } from '../routes.ts';
@@ -14,11 +15,7 @@ import { NetworkMain } from './NetworkMain.tsx';
 import type { NetworkRuntime } from './runtimeRecord.ts';
 import { SpeedView } from './SpeedView.tsx';
 import { useLiveLogs } from './useLiveLogs.ts';
-import {
-  type IncomingNotifications,
-  type NotificationCardComponent,
-  useNotificationToast,
-} from './useNotificationToast.ts';
+import { type IncomingNotifications, useNotificationToast } from './useNotificationToast.ts';
 import { NETWORK_CAROUSEL_VIEWS, NETWORK_SIDE_VIEWS, type NetworkView, NetworkViewArrows } from './ViewArrows.tsx';
 import { WorldMap } from './WorldMap.tsx';
 import './network.css';
@@ -28,9 +25,8 @@ export interface NetworkPageProps {
   selectedAccount: AccountRecord | null;
   onGatewaySelected: (account: AccountRecord, gateway: string) => void;
   networkRuntime: NetworkRuntime;
-  /** Notifications that come in show here for a moment, on this card. */
-  notificationsRuntime?: IncomingNotifications;
-  NotificationCard?: NotificationCardComponent;
+  /** Notifications that come in show here for a moment. */
+  notificationsRuntime: IncomingNotifications;
   authFailedNotificationPending: boolean;
   onConsumeAuthFailedNotification: () => void;
   onSelectPage: (page: PageKey) => void;
@@ -41,10 +37,8 @@ export interface NetworkPageProps {
   onClearAccountNotice: () => void;
 }
 
-const NO_NOTIFICATIONS: IncomingNotifications = { latestIncomingNotification: null, latestIncomingEventKey: 0 };
-
 export function NetworkPage(props: NetworkPageProps) {
-  const { networkRuntime: runtime, notificationsRuntime = NO_NOTIFICATIONS, NotificationCard, onSelectPage } = props;
+  const { networkRuntime: runtime, onSelectPage } = props;
   const { bootstrap } = props.startupData;
   const { t } = useTranslation();
   const isWide = useWideLayout();
@@ -53,7 +47,7 @@ export function NetworkPage(props: NetworkPageProps) {
   const sideView = view === 'main' ? 'speed' : view;
   const logs = useLiveLogs(bootstrap, view === 'logs');
   const [toast, hideToast] = useNotificationToast({
-    notifications: notificationsRuntime,
+    notifications: props.notificationsRuntime,
     canShow: isMainVisible,
     authFailed: props.authFailedNotificationPending,
     onAuthFailedShown: props.onConsumeAuthFailedNotification,
@@ -120,7 +114,7 @@ export function NetworkPage(props: NetworkPageProps) {
       </button>
       <div className="network-page__toasts">
         <AccountNotice notice={props.accountNotice} onDone={props.onClearAccountNotice} />
-        {toast && NotificationCard && (
+        {toast && (
           <NotificationCard
             notification={toast}
             variant="toast"

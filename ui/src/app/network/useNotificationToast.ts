@@ -1,25 +1,9 @@
-import { type ComponentType, useEffect, useRef, useState } from 'react';
-
-export interface IncomingNotification {
-  id: string | number;
-  message: string;
-  notification_type: string;
-  date: string;
-}
+import { useEffect, useRef, useState } from 'react';
+import type { NotificationItem } from '../notifications/notification.ts';
+import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 
 /** What the page reads of the notifications runtime. */
-export interface IncomingNotifications {
-  latestIncomingNotification: IncomingNotification | null;
-  /** Another number for each notification that came in; 0 before the first. */
-  latestIncomingEventKey: number;
-}
-
-export type NotificationCardComponent = ComponentType<{
-  notification: IncomingNotification;
-  variant: 'toast';
-  onOpen: () => void;
-  onDelete: () => void;
-}>;
+export type IncomingNotifications = Pick<NotificationsRuntime, 'latestIncomingNotification' | 'latestIncomingEventKey'>;
 
 const TOAST_MS = 15_000;
 
@@ -33,10 +17,10 @@ interface ToastInputs {
 }
 
 /** The notification that just came in, for a while, with the function that puts it away. */
-export function useNotificationToast(inputs: ToastInputs): [IncomingNotification | null, () => void] {
+export function useNotificationToast(inputs: ToastInputs): [NotificationItem | null, () => void] {
   const { notifications, canShow, authFailed, onAuthFailedShown } = inputs;
   const { latestIncomingNotification: latest, latestIncomingEventKey: key } = notifications;
-  const [toast, setToast] = useState<IncomingNotification | null>(null);
+  const [toast, setToast] = useState<NotificationItem | null>(null);
   const seen = useRef(key);
 
   useEffect(() => {

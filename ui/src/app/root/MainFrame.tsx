@@ -4,6 +4,7 @@ import { lazy, Suspense } from 'react';
 import { gatePage } from '../accountGate.ts';
 import { useAppFeatures } from '../features.ts';
 import { navPageFor } from '../routes.ts';
+import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { AppShell } from '../shell/AppShell.tsx';
 import { BackendNotice } from '../shell/BackendNotice.tsx';
 import { useStore } from '../store.ts';
@@ -65,7 +66,10 @@ export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
           onClose: root.closeAccounts,
           onRefresh: root.accounts.reload,
           onShowQr: root.enrolmentQr.handleShowQr,
-          onUninstall: () => root.selectPage('settings'),
+          onUninstall() {
+            requestSettingsSection('uninstall');
+            root.selectPage('settings');
+          },
         }}
         {...runtimes}
         authFailedNotificationPending={authFailedNotificationPending}

@@ -2,13 +2,20 @@
 import type { AccountData } from '../accounts/accounts.ts';
 import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import { useNetworkRuntime } from '../network/useNetworkRuntime.ts';
+import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
+import { useNotificationsRuntime } from '../notifications/useNotificationsRuntime.ts';
 import type { PageKey } from '../routes.ts';
+import type { SettingsRuntime } from '../settings/settingsRuntime.ts';
+import { useSettingsRuntime } from '../settings/useSettingsRuntime.ts';
+import { shouldHideNotification } from './notificationFilter.ts';
 import type { Root } from './root.ts';
 import type { StartupData } from './startupData.ts';
 
 /** What the shell and its pages get of them. */
 export interface Runtimes {
   networkRuntime: NetworkRuntime;
+  notificationsRuntime: NotificationsRuntime;
+  settingsRuntime: SettingsRuntime;
 }
 
 interface RuntimeInputs {
@@ -22,5 +29,10 @@ export function useRuntimes(root: Root, { activePage, startupData, accountData }
   const networkRuntime = useNetworkRuntime(startupData, hasAccount && startupData.status !== 'error', activePage, {
     refreshStartupData: root.startup.refreshStartupData,
   });
-  return { networkRuntime };
+  const enabled = startupData.status === 'ready';
+  const notificationsRuntime = useNotificationsRuntime(activePage, enabled, {
+    shouldHideNotification: ({ message }) => shouldHideNotification(message, networkRuntime, Date.now()),
+  });
+  const settingsRuntime = useSettingsRuntime({ activePage, startupData, enabled });
+  return { networkRuntime, notificationsRuntime, settingsRuntime };
 }

@@ -1,4 +1,4 @@
-import { Suspense, useDeferredValue, useState } from 'react';
+import { Suspense, useDeferredValue, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isPageLocked } from '../accountGate.ts';
 import { IntroOverlays } from '../intro/IntroOverlays.tsx';
@@ -7,6 +7,8 @@ import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
 import { ToastLayer } from '../kit/tool/ToastLayer.tsx';
 import { NAV_ITEMS, NETWORK_PAGE, type PageKey } from '../routes.ts';
+import { securityCheckStore } from '../security/securityCheckStore.ts';
+import { useTrayBridge } from '../tray/useTrayBridge.ts';
 import { isSelectionComplete } from './connectAction.ts';
 import { AppNavBar, type NavBarItem } from './NavBar.tsx';
 import { PAGES } from './pages.tsx';
@@ -50,6 +52,8 @@ export function AppShell(props: AppShellProps) {
 
   useDigitShortcuts(items, selectItem);
   useHandOffs(openTool);
+  useTrayBridge({ ...props, connectVpn, openTool, needsWindowToConnect: !canConnect || networkRuntime.hasMfa });
+  useEffect(() => void securityCheckStore.start(), []);
 
   // The bars answer at once; a heavy page may take its time, and the one before stays until it is there.
   const shownPage = useDeferredValue(activePage);
@@ -66,6 +70,7 @@ export function AppShell(props: AppShellProps) {
       <AppTopBar
         activePage={activePage}
         lastNavigationPage={navActivePage}
+        hasUnreadNotifications={props.notificationsRuntime.hasUnreadBadge}
         navigationLocked={profileWaitingActive}
         onSelectPage={onSelectPage}
         onOpenAccounts={props.onOpenAccounts}

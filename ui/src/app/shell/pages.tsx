@@ -10,14 +10,25 @@ const NetworkOrAccountsPage = lazy(async () => ({
 const NetworkProfilesPage = lazy(async () => ({
   default: (await import('../profiles/NetworkProfilesPage.tsx')).NetworkProfilesPage,
 }));
+const ToolsPage = lazy(async () => ({ default: (await import('../tools/ToolsPage.tsx')).ToolsPage }));
+const SettingsPage = lazy(async () => ({ default: (await import('../settings/SettingsPage.tsx')).SettingsPage }));
+const NotificationsPage = lazy(async () => ({
+  default: (await import('../notifications/NotificationsPage.tsx')).NotificationsPage,
+}));
 
 export const PAGES: Record<PageKey, (shell: PageProps) => ReactNode> = {
   home: () => <NotYet name="Home" />,
   security: () => <NotYet name="Security" />,
   network: (shell) => <NetworkOrAccountsPage {...shell} />,
   profile: (shell) => <NetworkProfilesPage {...shell} onWaitingStateChange={shell.onProfileWaitingStateChange} />,
-  widgets: () => <NotYet name="Tools" />,
-  settings: () => <NotYet name="Settings" />,
+  widgets: (shell) => <ToolsPage {...shell} onConnect={shell.connectVpn} />,
+  settings: (shell) => <SettingsPage {...shell} />,
   files: () => <NotYet name="Files" />,
-  notifications: () => <NotYet name="Notifications" />,
+  notifications: ({ notificationsRuntime, navActivePage, onSelectPage }) => (
+    <NotificationsPage
+      notificationsRuntime={notificationsRuntime}
+      onBack={() => onSelectPage(navActivePage)}
+      onOpenSettings={() => onSelectPage('settings')}
+    />
+  ),
 };

@@ -53,7 +53,8 @@ function shell(changes: Partial<AppShellProps> = {}) {
     onSelectPage,
     startupData: INITIAL_STARTUP_DATA,
     accountData: { status: 'ready', error: '', accounts: [], selectedAccount: null },
-    networkRuntime: { hasMfa: false, isAwaitingMfa: false, toggleConnection },
+    networkRuntime: { hasMfa: false, isAwaitingMfa: false, rawStatusLabel: '', toggleConnection },
+    notificationsRuntime: { hasUnreadBadge: false },
     qkdActivity: 'idle',
     ...changes,
   };
