@@ -1,6 +1,8 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
+import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
 import { NetworkAccountPill } from './AccountPill.tsx';
 import { ConnectProgressBar } from './ConnectProgressBar.tsx';
@@ -32,6 +34,7 @@ export function NetworkMain(props: NetworkMainProps) {
   const { runtime, account, hasProfile, onGatewaySelected, onOpenAccounts, onShowQr } = props;
   const { t } = useTranslation();
   const chooseGateway = useGatewayChoice(account, onGatewaySelected);
+  useFailedDisconnect(runtime);
   const { isAwaitingMfa, connectProgress: progress } = runtime;
   const hasProgress = progress.active || progress.leaving;
   const gateways = account?.gateways ?? [];
@@ -92,6 +95,15 @@ export function NetworkMain(props: NetworkMainProps) {
       </footer>
     </div>
   );
+}
+
+/** A tunnel that the backend could not end shows as up again; without a word that would look like a dead button. */
+function useFailedDisconnect({ statusTone, lastError }: NetworkRuntime): void {
+  const before = useRef(statusTone);
+  useEffect(() => {
+    if (before.current === 'disconnected' && statusTone === 'connected') toastStore.show(lastError, { tone: 'error' });
+    before.current = statusTone;
+  }, [statusTone, lastError]);
 }
 
 /** An unknown word of the backend is shown as it came. */

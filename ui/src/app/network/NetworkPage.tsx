@@ -5,6 +5,7 @@ import type { AccountRecord } from '../accounts/accounts.ts';
 import { FilesIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { NotificationCard } from '../notifications/NotificationCard.tsx';
+import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 import { profileStem } from '../profiles/profileText.ts';
 import type { BootstrapSelection } from '../profiles/startupSelection.ts';
 import { navigateTo, type PageKey, ROUTES } from '../routes.ts';
@@ -15,7 +16,7 @@ import { NetworkMain } from './NetworkMain.tsx';
 import type { NetworkRuntime } from './runtimeRecord.ts';
 import { SpeedView } from './SpeedView.tsx';
 import { useLiveLogs } from './useLiveLogs.ts';
-import { type IncomingNotifications, useNotificationToast } from './useNotificationToast.ts';
+import { useNotificationToast } from './useNotificationToast.ts';
 import { NETWORK_CAROUSEL_VIEWS, NETWORK_SIDE_VIEWS, type NetworkView, NetworkViewArrows } from './ViewArrows.tsx';
 import { WorldMap } from './WorldMap.tsx';
 import './network.css';
@@ -26,7 +27,7 @@ export interface NetworkPageProps {
   onGatewaySelected: (account: AccountRecord, gateway: string) => void;
   networkRuntime: NetworkRuntime;
   /** Notifications that come in show here for a moment. */
-  notificationsRuntime: IncomingNotifications;
+  notificationsRuntime: NotificationsRuntime;
   authFailedNotificationPending: boolean;
   onConsumeAuthFailedNotification: () => void;
   onSelectPage: (page: PageKey) => void;

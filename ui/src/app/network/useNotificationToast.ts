@@ -2,13 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import type { NotificationItem } from '../notifications/notification.ts';
 import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 
-/** What the page reads of the notifications runtime. */
-export type IncomingNotifications = Pick<NotificationsRuntime, 'latestIncomingNotification' | 'latestIncomingEventKey'>;
-
 const TOAST_MS = 15_000;
 
 interface ToastInputs {
-  notifications: IncomingNotifications;
+  notifications: NotificationsRuntime;
   /** Only the main view shows notifications; what comes in meanwhile is not shown later. */
   canShow: boolean;
   /** A directory sign-in just failed: the notification about it is shown even if it is not new. */
