@@ -1,0 +1,159 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../testing/fakeClock.ts';
+import { toAccountList } from '../accounts/accounts.ts';
+import { startLanguages } from '../i18n.ts';
+import { resolveBootstrapSelection } from '../profiles/startupSelection.ts';
+import { ConnectionController } from './connectionController.ts';
+import { firstAttempt } from './connectProgress.ts';
+import { NetworkPage, type NetworkPageProps } from './NetworkPage.tsx';
+import type { NetworkRuntime } from './runtimeRecord.ts';
+
+const appVariables = {
+  all_user_data: [
+    { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'n', profile: 'Office.ovpn' },
+  ],
+};
+const startupData = { status: 'ready', appVariables, bootstrap: resolveBootstrapSelection(appVariables, [], {}) };
+const accountWith = (...gateways: string[]) =>
+  toAccountList([{ email: 'ann@acme.example', company_name: 'acme', device_id: 'd', active: true, gateways }])
+    .selectedAccount;
+
+let fake: FakeBridge;
+let atRest: NetworkRuntime;
+beforeAll(startLanguages);
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  atRest = new ConnectionController(
+    {
+      clock: createFakeClock(),
+      storage: { read: () => null, write: () => {}, remove: () => {} },
+      log: () => {},
+      isVisible: () => true,
+      subscribeToVisibility: () => () => {},
+    },
+    { startup: startupData, enabled: true, activePage: 'network' },
+  ).record.getState();
+});
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+});
+
+const page = (runtime: Partial<NetworkRuntime> = {}, props: Partial<NetworkPageProps> = {}) => (
+  <NetworkPage
+    startupData={startupData}
+    selectedAccount={accountWith('Frankfurt', 'Madrid')}
+    onGatewaySelected={() => {}}
+    networkRuntime={{ ...atRest, ...runtime }}
+    notificationsRuntime={{ latestIncomingNotification: null, latestIncomingEventKey: 0 } as never}
+    authFailedNotificationPending={false}
+    onConsumeAuthFailedNotification={() => {}}
+    onSelectPage={() => {}}
+    onOpenAccounts={() => {}}
+    onShowQr={() => {}}
+    accountNotice=""
+    onClearAccountNotice={() => {}}
+    {...props}
+  />
+);
+const power = () => screen.getByRole('button', { name: 'Toggle VPN connection' });
+const boxes = () => screen.getAllByRole<HTMLInputElement>('textbox');
+const typed = () =>
+  boxes()
+    .map((box) => box.value)
+    .join('');
+
+test('the power button works only where there is something to connect', () => {
+  const toggleConnection = vi.fn(async () => {});
+  const { rerender } = render(page({ toggleConnection }));
+  fireEvent.click(power());
+  rerender(page({ toggleConnection }, { selectedAccount: accountWith() }));
+  expect(power().getAttribute('aria-disabled')).toBe('true');
+  fireEvent.click(power());
+  expect(toggleConnection).toHaveBeenCalledTimes(1);
+});
+
+test('the progress tells the retry, and a failure its reason', () => {
+  const connecting = { ...firstAttempt(), attempt: 3 };
+  const { rerender } = render(page({ connectProgress: connecting }));
+  expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('34');
+  expect(screen.getByText(/retry 2 of 3/)).toBeTruthy();
+  rerender(page({ connectProgress: { ...connecting, failed: true, message: 'AUTH FAILED' } }));
+  expect(screen.getByText('AUTH FAILED')).toBeTruthy();
+  expect(screen.queryByText(/retry/)).toBeNull();
+  rerender(page({ connectProgress: { ...connecting, failed: true, message: 'Connection failed.' } }));
+  expect(screen.getAllByText(/Connection failed/)).toHaveLength(1);
+});
+
+test('a code is sent whole; a wrong one is typed afresh', () => {
+  const submitMfa = vi.fn(async () => {});
+  const awaiting = { isAwaitingMfa: true, submitMfa };
+  const { rerender } = render(page(awaiting));
+  expect(document.activeElement).toBe(boxes()[0]);
+  fireEvent.change(boxes()[0] as Element, { target: { value: '7' } });
+  expect(document.activeElement).toBe(boxes()[1]);
+  fireEvent.click(screen.getByRole('button', { name: 'Next' }));
+  fireEvent.paste(boxes()[0] as Element, { clipboardData: { getData: () => '123 456' } });
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Enter' });
+  expect(submitMfa.mock.calls).toEqual([['123456']]);
+
+  rerender(page({ ...awaiting, isSubmittingMfa: true }));
+  expect(typed()).toBe('123456');
+  rerender(page({ ...awaiting, mfaError: 'Wrong MFA code.' }));
+  expect([typed(), document.activeElement === boxes()[0]]).toEqual(['', true]);
+  expect(screen.getByRole('alert').textContent).toBe('Wrong MFA code.');
+});
+
+test('a refused gateway is taken back, unless another has been chosen since', async () => {
+  let account = accountWith('Frankfurt', 'Madrid', 'Paris');
+  const refusals: (() => void)[] = [];
+  fake.backend('/select_gateway', () => new Promise((done) => refusals.push(() => done({ error: 'Down' }))));
+  const onGatewaySelected: NetworkPageProps['onGatewaySelected'] = (chosen, activeGateway) => {
+    account = { ...chosen, activeGateway };
+    rerender(page({}, { selectedAccount: account, onGatewaySelected }));
+  };
+  const { rerender } = render(page({}, { selectedAccount: account, onGatewaySelected }));
+  const choose = async (name: string) => {
+    fireEvent.click(screen.getByRole('button', { name: /^Gateway: / }));
+    await act(async () => fireEvent.click(screen.getByRole('option', { name })));
+  };
+  await choose('Madrid');
+  await choose('Paris');
+  await act(async () => refusals[0]?.());
+  expect(screen.getByRole('button', { name: 'Gateway: Paris' })).toBeTruthy();
+  await act(async () => refusals[1]?.());
+  expect(screen.getByRole('button', { name: 'Gateway: Madrid' })).toBeTruthy();
+});
+
+test('many gateways are filtered, and the arrow keys stop at the ends', () => {
+  const gateways = ['Frankfurt-1', 'Frankfurt-2', 'Madrid', 'Paris', 'Rome', 'Oslo', 'Lima', 'Delhi'];
+  render(page({}, { selectedAccount: accountWith(...gateways) }));
+  fireEvent.click(screen.getByRole('button', { name: /^Gateway: / }));
+  const filter = screen.getByRole('searchbox');
+  expect(document.activeElement).toBe(filter);
+  fireEvent.change(filter, { target: { value: 'frank' } });
+  const rows = screen.getAllByRole('option');
+  expect(rows).toHaveLength(2);
+  for (const expected of [rows[0], rows[1], rows[1]]) {
+    fireEvent.keyDown(document.activeElement as Element, { key: 'ArrowDown' });
+    expect(document.activeElement).toBe(expected);
+  }
+  fireEvent.keyDown(window, { key: 'Escape' });
+  expect(screen.getAllByRole('option')).toHaveLength(8);
+  fireEvent.keyDown(window, { key: 'Escape' });
+  expect(screen.queryByRole('listbox')).toBeNull();
+});
+
+test('leaving the main view ends the wait for a code', () => {
+  // In a narrow window the views take turns.
+  vi.stubGlobal('matchMedia', undefined);
+  const clearConnectAssist = vi.fn();
+  render(page({ isAwaitingMfa: true, clearConnectAssist }));
+  expect(clearConnectAssist).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole('button', { name: 'Go to Speed' }));
+  expect(clearConnectAssist).toHaveBeenCalledTimes(1);
+  expect(screen.getByText('Connect to see live throughput.')).toBeTruthy();
+});

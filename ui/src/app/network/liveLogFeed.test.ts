@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../testing/fakeClock.ts';
+import { LiveLogFeed } from './liveLogFeed.ts';
+
+const office = { email: 'a', companyid: 'c', licenseid: 'l', commonname: 'n', user: 'Office.ovpn' };
+const home = { ...office, user: 'Home.ovpn' };
+
+let fake: FakeBridge;
+let visible: boolean;
+const clock = createFakeClock();
+let feed: LiveLogFeed;
+const texts = () => feed.state.getState().lines.map((line) => line.text);
+const push = (contextKey: string, ...lines: string[]) =>
+  feed.onPush({ contextKey, lines, profile: '', lineCount: 0, logAvailable: true, source: 'socket', ts: 1 });
+
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  visible = true;
+  feed = new LiveLogFeed(clock, () => visible);
+  fake.backend('/connection_live_logs', { lines: ['one'], log_available: true });
+});
+
+test('the log is there before its view opens, and followed while somebody reads it', async () => {
+  feed.follow(office, false);
+  await clock.advance(10_000);
+  expect([texts(), fake.calls.length]).toEqual([['one'], 1]);
+  expect(fake.calls[0]?.json).toEqual({ ...office, limit: 200 });
+  feed.follow(office, true);
+  await clock.advance(3000);
+  expect(fake.calls).toHaveLength(4);
+  visible = false;
+  await clock.advance(3000);
+  expect(fake.calls).toHaveLength(4);
+  feed.stop();
+});
+
+test('another profile starts with an empty log, whatever still comes for the last one', async () => {
+  let answer = (_body: unknown) => {};
+  fake.backend('/connection_live_logs', () => new Promise((resolve) => (answer = resolve)));
+  feed.follow(office, false);
+  await clock.advance(0);
+  const late = answer;
+  feed.follow(home, false);
+  late({ lines: ['of the office'] });
+  push('a|c|l|n|Office.ovpn', 'of the office');
+  await clock.advance(0);
+  expect(feed.state.getState()).toMatchObject({ loading: true, lines: [], profile: 'Home.ovpn' });
+  push('', 'without a name');
+  expect(texts()).toEqual(['without a name']);
+});
+
+test('a failure is told only while there is nothing to read', async () => {
+  fake.backend('/connection_live_logs', failed(500, 'Log is locked'));
+  feed.follow(office, true);
+  await clock.advance(0);
+  expect(feed.state.getState()).toMatchObject({ loading: false, error: 'Log is locked' });
+  push('', 'one');
+  await clock.advance(1500);
+  expect(feed.state.getState()).toMatchObject({ error: '' });
+  feed.stop();
+});

@@ -1,0 +1,85 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import type { StartupData } from '../root/startupData.ts';
+import { NetworkProfilesPage } from './NetworkProfilesPage.tsx';
+import { resolveBootstrapSelection, type WindowQuery } from './startupSelection.ts';
+
+const profile = (name: string) => ({
+  email: 'ann@acme.example',
+  companyid: 'c',
+  licenseid: 'l',
+  commonname: name,
+  profile: `${name}.ovpn`,
+  name,
+});
+const startup = (queryProfiles: WindowQuery = {}): StartupData => {
+  const appVariables = { all_user_data: [profile('Office'), profile('Home')] };
+  const bootstrap = resolveBootstrapSelection(appVariables, [], queryProfiles);
+  return { status: 'ready', error: '', logs: [], appVariables, queryProfiles, bootstrap };
+};
+
+let fake: FakeBridge;
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.backend('/change_company', {});
+});
+afterEach(cleanup);
+
+async function open(rawStatusLabel: string, startupData = startup()) {
+  const shell = { onSoftRefresh: vi.fn(async () => startupData), onWaitingStateChange: vi.fn(), onRefresh: vi.fn() };
+  const networkRuntime = { rawStatusLabel, actionPending: false } as NetworkRuntime;
+  await act(async () => {
+    render(<NetworkProfilesPage {...shell} {...{ startupData, networkRuntime }} onOpenAccounts={() => {}} />);
+  });
+  return shell;
+}
+const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
+const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/has_local_ad_login');
+
+test('the profile of a tunnel that cannot be ended stays as it is', async () => {
+  await open('CONNECTED');
+  await press('button', 'Open actions for Home');
+  await press('menuitem', 'Select Profile');
+  expect(screen.getByText(/will disconnect the current VPN session first/)).toBeTruthy();
+  fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
+  await press('button', 'Select Profile');
+  expect(screen.getByRole('alert').textContent).toBe('Tunnel is stuck');
+  expect(paths()).toEqual(['/disconnect_force']);
+});
+
+test('a profile is selected, and the page reads the choice anew', async () => {
+  const shell = await open('DISCONNECTED');
+  await press('button', 'Open actions for Home');
+  await press('menuitem', 'Select Profile');
+  await press('button', 'Select Profile');
+  const { name: _name, ...identity } = profile('Home');
+  expect(fake.calls.at(-1)?.json).toEqual({ ...identity, change_company: true });
+  expect(shell.onSoftRefresh).toHaveBeenCalledWith('profile');
+});
+
+test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its profile meanwhile', async () => {
+  const query = { email: ['ann@acme.example'], company_id: ['c'], license_id: ['l'], commonname: ['Office', 'Lab'] };
+  const shell = await open('CONNECTED', startup(query));
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: /^Office/ }).disabled).toBe(true);
+  expect(screen.getByRole('button', { name: 'Lab' }).getAttribute('aria-pressed')).toBe('true');
+  fake.backend('/command_vpn', { status: 'NO NEW CERT' });
+  await press('button', 'Next');
+  expect(fake.calls.find((call) => call.path === '/change_company')?.json).toMatchObject({
+    commonname: 'Lab',
+    pre_reg: true,
+    preserve_current_selection: true,
+  });
+  expect(shell.onWaitingStateChange.mock.calls).toEqual([[true]]);
+  await press('button', 'Cancel');
+  expect(shell.onWaitingStateChange).toHaveBeenLastCalledWith(false);
+  expect(shell.onRefresh).toHaveBeenCalledWith('profile');
+});
+
+test('a sign-in without certificates says so where the next one starts', async () => {
+  await open('DISCONNECTED', startup({ email: [''], auth_provider: ['ad'] }));
+  expect(screen.getByRole('alert').textContent).toContain('for this Microsoft AD account');
+  expect(screen.getByRole('button', { name: 'Log In with AD' })).toBeTruthy();
+});
