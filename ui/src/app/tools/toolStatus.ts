@@ -36,10 +36,10 @@ const FIXED_LINES: Partial<Record<ToolId, TextKey>> = {
   'network-diagnostics': 'tools.status.networkDiagnostics',
 };
 
-const ZIVRA_BLOCK_TEXTS: Record<string, TextKey> = {
-  token_budget_exceeded: 'tools.status.zivraAllowanceSpent',
-  zivra_paused: 'tools.status.zivraPaused',
-};
+const ZIVRA_BLOCK_TEXTS = new Map<string, TextKey>([
+  ['token_budget_exceeded', 'tools.status.zivraAllowanceSpent'],
+  ['zivra_paused', 'tools.status.zivraPaused'],
+]);
 
 export interface ToolSituation extends ToolAccess {
   statuses: ToolStatuses;
@@ -104,7 +104,7 @@ function scanLine(t: TFunction, scan: PcScanStatus | null): ToolStatusLine {
 function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: ToolSituation): ToolStatusLine {
   if (!zivraEnabled) return { text: toolLockStatusText(t, zivraLockReason(zivraStatus), 'zivra'), tone: '' };
   if (!zivraBlocked) return { text: t('tools.status.zivra'), tone: '' };
-  return { text: t(ZIVRA_BLOCK_TEXTS[zivraBlocked.code] ?? 'tools.status.zivraUnavailable'), tone: 'warn' };
+  return { text: t(ZIVRA_BLOCK_TEXTS.get(zivraBlocked.code) ?? 'tools.status.zivraUnavailable'), tone: 'warn' };
 }
 
 export interface ProtectionBanner {

@@ -39,7 +39,7 @@ interface TkHeaderProps {
 
 export function TkHeader(props: TkHeaderProps) {
   const { t } = useTranslation();
-  const { tool, windowControls } = useContext(ToolContext);
+  const { placement, tool, windowControls } = useContext(ToolContext);
   const { onBack, actions } = props;
   const isRoot = props.title === undefined;
   const { Icon, title, subtitle } = isRoot ? { Icon: tool?.Icon, title: tool?.name, subtitle: tool?.summary } : props;
@@ -52,6 +52,7 @@ export function TkHeader(props: TkHeaderProps) {
         isRoot ? 'tk-header--root' : 'tk-header--sub',
         hasActions && 'tk-header--has-actions',
       )}
+      data-window-drag={placement === 'window' || undefined}
     >
       {onBack && (
         <button type="button" className="tk-header__back" aria-label={backLabel} title={backLabel} onClick={onBack}>

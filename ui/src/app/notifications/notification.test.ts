@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { countNotifications, normalizeNotification } from './notification.ts';
+import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
+
+test('a notification is read from a record, from JSON and from what Python prints', () => {
+  const item = { id: 7, notification_type: 'warning', message: "Ana's laptop", date: '2025-03-01 09:30' };
+  expect(normalizeNotification({ ...item, notification_type: 'Warning', message: " Ana's laptop " })).toEqual(item);
+  expect(normalizeNotification(JSON.stringify(item))).toEqual(item);
+  const printed = `{'id': 7, 'notification_type': 'warning', 'message': "Ana's laptop", 'date': '2025-03-01 09:30'}`;
+  expect(normalizeNotification(printed)).toEqual(item);
+  expect([normalizeNotification('{"id": 7'), normalizeNotification([item]), normalizeNotification(null)]).toEqual([
+    null,
+    null,
+    null,
+  ]);
+});
+
+test('a kind that nobody knows counts as an error', () => {
+  const items = [{}, { notification_type: ' WARNING ' }, { notification_type: 'alert' }, { notification_type: 'info' }];
+  expect(countNotifications(items.map(normalizeNotification).filter((item) => item !== null))).toEqual({
+    total: 4,
+    warnings: 1,
+    errors: 2,
+  });
+});
+
+test('a day that no calendar has is shown as it was written', () => {
+  expect(formatNotificationStamp('2024-02-30 10:00')).toBe('10:00 · 30/02/2024');
+  expect(formatNotificationStamp(' soon ')).toBe('soon');
+  expect(formatNotificationStamp('')).toBe('--:--:-- · --/--/----');
+  expect(formatNotificationStamp('2024-02-29T10:00')).toContain('Feb 29, 2024');
+});
+
+const came = '2025-03-01 09:30:00';
+const SECOND = 1000;
+const DAY = 86_400_000;
+test.each([
+  [-5 * SECOND, 'now'],
+  [59 * SECOND, '59 sec. ago'],
+  [60 * SECOND, '1 min. ago'],
+  [DAY - 1, '23 hr. ago'],
+  [DAY, 'yesterday'],
+  [7 * DAY, '7 days ago'],
+  [7 * DAY + 1, 'Mar 1, 2025'],
+])('%i ms later it came "%s"', (elapsed, age) => {
+  expect(formatNotificationAge(came, 'en', new Date(2025, 2, 1, 9, 30).getTime() + elapsed)).toBe(age);
+});

@@ -1,0 +1,127 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createNotificationsRuntime, type NotificationsController } from './notificationsRuntime.ts';
+
+let fake: FakeBridge;
+let controller: NotificationsController;
+/** What the backend holds, oldest first. */
+let held: { id: number; message: string }[];
+
+const settled = () => new Promise((done) => setTimeout(done));
+const state = () => controller.record.getState();
+const shownIds = () => state().items.map(({ id }) => id);
+const loads = () => fake.calls.filter(({ path }) => path === '/get_notifications').map(({ json }) => json);
+const add = (id: number, message = `Notification ${id}`) => {
+  held.push({ id, message });
+  fake.push('notification-created', { message, source: 'socket', ts: 0 });
+};
+
+const listed = ({ json }: { json?: unknown }) => {
+  const { value } = json as { value: number };
+  return { notifications: held.slice(-value), load_more: held.length > value ? 'True' : 'False' };
+};
+/** The next answer is what the backend holds now, but comes only when the function is called. */
+function holdNextAnswer(): () => void {
+  let answer = () => {};
+  const called = new Promise<void>((done) => {
+    answer = done;
+  });
+  fake.backend('/get_notifications', async (request: { json?: unknown }) => {
+    const reply = listed(request);
+    fake.backend('/get_notifications', listed);
+    await called;
+    return reply;
+  });
+  return answer;
+}
+
+beforeEach(async () => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  held = [1, 2].map((id) => ({ id, message: `Notification ${id}` }));
+  fake.backend('/get_notifications', listed);
+  fake.backend('/delete_notification', ({ json }: { json?: unknown }) => {
+    held = held.filter(({ id }) => id !== (json as { id: number }).id);
+    return {};
+  });
+  controller = createNotificationsRuntime();
+  controller.update('home');
+});
+
+test('only what comes after the first load is news, and only elsewhere', async () => {
+  controller.start();
+  await settled();
+  expect([shownIds(), state().hasUnreadBadge, state().latestIncomingEventKey]).toEqual([[2, 1], false, 0]);
+
+  add(3);
+  await settled();
+  expect(state()).toMatchObject({
+    hasUnreadBadge: true,
+    latestIncomingNotification: { id: 3 },
+    latestIncomingEventKey: 1,
+  });
+
+  controller.update('notifications');
+  add(4);
+  await settled();
+  expect(state()).toMatchObject({ hasUnreadBadge: false, latestIncomingEventKey: 2 });
+
+  // The one before the deleted one is no news.
+  add(5);
+  held.pop();
+  await state().deleteNotification(4);
+  await settled();
+  expect([shownIds(), state().latestIncomingEventKey]).toEqual([[3, 2, 1], 2]);
+});
+
+test('what changes during a load causes one more load, and is not missed', async () => {
+  const answer = holdNextAnswer();
+  controller.start();
+  await settled();
+  add(3);
+  add(4);
+  await state().deleteNotification(1);
+  expect(loads()).toHaveLength(1);
+
+  answer();
+  await settled();
+  expect(loads()).toHaveLength(2);
+  expect([shownIds(), state().latestIncomingNotification?.id, state().loading]).toEqual([[4, 3, 2], 4, false]);
+});
+
+test('a hidden notification stays hidden when its reason has passed', async () => {
+  controller.start();
+  await settled();
+  controller.update('home', ({ message }) => message.startsWith('Wrong'));
+  add(3, 'Wrong code');
+  await settled();
+  controller.update('home');
+  await state().refresh();
+  expect([shownIds(), state().latestIncomingEventKey, state().hasUnreadBadge]).toEqual([[2, 1], 0, false]);
+});
+
+test('a load looks past hidden notifications, but not for ever', async () => {
+  held = Array.from({ length: 130 }, (_, index) => ({ id: index, message: index > 20 ? 'Hidden' : 'Shown' }));
+  controller.update('home', ({ message }) => message === 'Hidden');
+  controller.start();
+  await settled();
+  expect(loads()).toEqual([10, 20, 30, 40, 50, 60, 70, 80, 90, 100].map((value) => ({ value })));
+  expect(state()).toMatchObject({ items: [], loadMore: true, limit: 10 });
+
+  // What the user asks for is not capped.
+  await state().refresh(125);
+  expect([loads().at(-1), state().items.length]).toEqual([{ value: 125 }, 16]);
+});
+
+test('a failure says why and changes nothing else', async () => {
+  controller.start();
+  await settled();
+  fake.backend('/delete_all_notifications', () => failed(503, { error: 'Not now.' }));
+  await state().deleteAllNotifications();
+  expect([state().error, shownIds(), loads().length]).toEqual(['Not now.', [2, 1], 1]);
+
+  fake.backend('/get_notifications', () => failed(500, ''));
+  expect(await state().refresh(20)).toEqual([]);
+  expect(state()).toMatchObject({ error: 'Unable to load notifications.', limit: 10, loading: false });
+  expect(shownIds()).toEqual([2, 1]);
+});

@@ -1,0 +1,92 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../testing/fakeClock.ts';
+import { startLanguages } from '../i18n.ts';
+import { useStore } from '../store.ts';
+import { SettingsPage } from './SettingsPage.tsx';
+import { settingsScrollPosition } from './scrollRowIntoView.ts';
+import { createSettingsRuntime } from './settingsRuntime.ts';
+import { requestSettingsSection } from './settingsSections.ts';
+
+let fake: FakeBridge;
+beforeAll(startLanguages);
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+});
+afterEach(cleanup);
+
+function Settings({ gated = false }: { gated?: boolean }) {
+  const { record, actions } = controller;
+  const runtime = { ...useStore(record), ...actions };
+  const accountData = { status: 'ready', error: '', accounts: [], selectedAccount: null } as const;
+  return (
+    <SettingsPage
+      settingsRuntime={runtime}
+      accountData={{ ...accountData, accounts: [] }}
+      accountGateActive={gated}
+      onOpenAccounts={() => {}}
+    />
+  );
+}
+const controller = createSettingsRuntime(createFakeClock(), () => {});
+const openSections = () => screen.queryAllByRole('button', { expanded: true }).map((row) => row.textContent);
+const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
+
+test('a section that was asked for is open once', async () => {
+  requestSettingsSection('uninstall');
+  const { unmount } = render(<Settings />);
+  expect(openSections()).toEqual(['UninstallRemove Orvex Client from this computer']);
+  fireEvent.click(screen.getByRole('button', { name: /^Language/ }));
+  expect(openSections()).toEqual([expect.stringContaining('Language')]);
+  unmount();
+  render(<Settings />);
+  expect(openSections()).toEqual([]);
+  await settle();
+});
+
+test('a section that needs an account closes when the last one goes', async () => {
+  const { rerender } = render(<Settings />);
+  const section = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Startup/ });
+  fireEvent.click(section());
+  expect(openSections()).toHaveLength(1);
+  rerender(<Settings gated />);
+  expect([openSections(), section().disabled]).toEqual([[], true]);
+  rerender(<Settings />);
+  expect(openSections()).toEqual([]);
+  await settle();
+});
+
+test('an update that is found at once opens the section that offers it', async () => {
+  fake.host('get-app-version', () => '1.0.0');
+  fake.backend('/check_update', { version: '1.1.0' });
+  // The looks of the tests before this one have found nothing; the user's own check does.
+  render(<Settings />);
+  await act(async () => void (await controller.actions.checkForUpdatesNow()));
+  expect(openSections()).toEqual([expect.stringContaining('Update Available')]);
+  expect(screen.getByRole('button', { name: 'Install 1.1.0' })).not.toBeNull();
+});
+
+test('a refused appearance and an unknown one change nothing', async () => {
+  fake.host('get-appearance', () => ({ appearance: 'light', resolved: 'light' }));
+  fake.host('set-appearance', () => Promise.reject(new Error('No.')));
+  render(<Settings />);
+  await settle();
+  expect(screen.getByRole('radio', { checked: true }).textContent).toBe('Light');
+  fireEvent.click(screen.getByRole('radio', { name: 'System' }));
+  await settle();
+  expect(screen.getByRole('radio', { checked: true }).textContent).toBe('System');
+});
+
+const page = { position: 100, visibleHeight: 484, contentHeight: 1200, height: 100 };
+test.each([
+  ['in view already', 'inView', { top: 200 }, 100],
+  ['below the view', 'inView', { top: 600 }, 300],
+  ['above the view', 'inView', { top: 50 }, 38],
+  ['taller than the view', 'inView', { top: 300, height: 900 }, 288],
+  ['led to the top', 'top', { top: 200 }, 188],
+  ['at the end', 'top', { top: 1100 }, 716],
+] as const)('a row %s', (_name, mode, row, position) => {
+  expect(settingsScrollPosition({ ...page, ...row }, mode)).toBe(position);
+});

@@ -1,0 +1,149 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { startLanguages } from '../i18n.ts';
+import { ToolsPage } from './ToolsPage.tsx';
+import { WidgetWindow } from './WidgetWindow.tsx';
+
+let fake: FakeBridge;
+const onSelectPage = vi.fn();
+const access = (changes: Partial<ZivraAccessState> = {}): ZivraAccessState => ({
+  accountKey: 'ana|acme',
+  accountKnown: true,
+  enabled: true,
+  status: 'granted',
+  blocked: null,
+  connections: [],
+  defaultConnectionId: '',
+  defaultModelId: '',
+  zivraVersion: '2.1',
+  ...changes,
+});
+const pinned = (...ids: string[]): ToolWindowState => ({
+  ok: true,
+  activeWidgetIds: ids,
+  active: ids,
+  alwaysVisible: false,
+  open: ids,
+});
+const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
+const press = async (name: string | RegExp) => {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await settle();
+};
+
+beforeAll(startLanguages);
+// Without media queries the window is a narrow one.
+beforeAll(() => void vi.stubGlobal('matchMedia', undefined));
+beforeEach(() => {
+  vi.clearAllMocks();
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.host('get-zivra-access', () => access());
+  fake.host('get-widget-state', () => pinned('rdp'));
+});
+afterEach(cleanup);
+
+async function showTools(changes: Partial<Parameters<typeof ToolsPage>[0]> = {}) {
+  const props = {
+    networkRuntime: { statusTone: 'disconnected' as const },
+    hasAccount: true,
+    requestedToolId: '',
+    onToolRequestHandled: vi.fn(),
+    onSelectPage,
+    onOpenAccounts: vi.fn(),
+    onConnect: vi.fn(),
+    ...changes,
+  };
+  const view = render(<ToolsPage {...props} />);
+  await settle();
+  return { ...props, rerender: (next: typeof changes) => view.rerender(<ToolsPage {...props} {...next} />) };
+}
+
+test('a locked tool can be opened and unpinned, but not pinned', async () => {
+  await showTools();
+  await press('Load more tools');
+  expect(screen.queryByRole('button', { name: 'Load more tools' })).toBeNull();
+  expect(screen.getByRole('button', { name: 'Open ZIVRA 2.1' })).not.toBeNull();
+  expect(screen.getAllByText('Needs VPN')).toHaveLength(2);
+
+  fake.host('remove-widget', () => true);
+  await press('Unpin Remote Desktop');
+  expect(screen.queryByRole('button', { name: /pin Remote Desktop/i })).toBeNull();
+  await press('Open Remote Desktop');
+  expect((await screen.findByRole('alert')).textContent).toContain('You’re Not on the Corvane Corporate Network');
+});
+
+test('a wide window shows the tools in pages', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }));
+  await showTools();
+  expect(screen.queryByRole('button', { name: 'Previous tools' })).toBeNull();
+  await press('More tools');
+  expect(screen.queryByRole('button', { name: 'More tools' })).toBeNull();
+  expect(screen.getAllByRole('button', { name: /^Open/ })).toHaveLength(4);
+
+  // The page is still turned after a tool has been open.
+  await press('Open TLS Inspector');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Back to Tools' })[0] as HTMLElement);
+  expect(screen.getByRole('button', { name: 'Previous tools' })).not.toBeNull();
+  vi.stubGlobal('matchMedia', undefined);
+});
+
+test('a tool is pinned once, and a host that cannot do it says so', async () => {
+  await showTools();
+  const opened: string[] = [];
+  fake.host('open-widget', (id) => opened.push(id) > 0);
+  const pin = screen.getByRole('button', { name: 'Pin Secure Notes to your desktop' });
+  fireEvent.click(pin);
+  fireEvent.click(pin);
+  await settle();
+  expect(opened).toEqual(['secure-notes']);
+  expect(screen.getByRole('button', { name: 'Unpin Secure Notes' })).not.toBeNull();
+
+  fake.host('open-widget', () => false);
+  await press('Pin PC Scan to your desktop');
+  expect(screen.getByRole('alert').textContent).toBe('Unable to open widget.');
+});
+
+test('a requested tool opens, or the page that stands for it', async () => {
+  const { rerender, onToolRequestHandled } = await showTools({ networkRuntime: { statusTone: 'connected' } });
+  rerender({ requestedToolId: 'secure-notes' });
+  await settle();
+  expect(onToolRequestHandled).toHaveBeenCalledOnce();
+  expect(screen.getAllByRole('button', { name: 'Back to Tools' })).not.toHaveLength(0);
+
+  rerender({ networkRuntime: { statusTone: 'connected' }, requestedToolId: 'file-transfer' });
+  await settle();
+  expect(onSelectPage.mock.calls).toEqual([['files']]);
+});
+
+test('a tool window waits for the account, and lifts its gate with the tunnel', async () => {
+  fake.host('get-zivra-access', () => access({ accountKnown: false, accountKey: '' }));
+  render(<WidgetWindow widgetId="rdp" />);
+  await settle();
+  expect(screen.getByRole('status').textContent).toBe('Loading...');
+
+  act(() => fake.push('zivra-access-changed', { ...access({ accountKey: '' }), ts: 0 }));
+  await settle();
+  await press('Add account');
+  act(() => fake.push('zivra-access-changed', { ...access(), ts: 0 }));
+  await press('Open Network');
+  expect(fake.sent).toEqual([
+    { channel: 'request-connection-state', data: [] },
+    { channel: 'show-main-page', data: ['profile'] },
+    { channel: 'show-main-page', data: ['network'] },
+  ]);
+  act(() => fake.push('connection-state-changed', { state: 'connected', ts: 0 }));
+  expect(screen.queryByRole('alert')).toBeNull();
+
+  const minimize = vi.fn(() => true);
+  fake.host('minimize-widget', minimize);
+  await press('Close (stays pinned)');
+  expect(minimize).toHaveBeenCalledOnce();
+});
+
+test('an address that names no tool says so', () => {
+  render(<WidgetWindow widgetId="constructor" />);
+  expect(screen.getByText('Unknown widget.')).not.toBeNull();
+});

@@ -1,0 +1,136 @@
+import { cleanup, renderHook } from '@testing-library/react';
+import { t } from 'i18next';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { TrayAction } from '../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { startLanguages } from '../i18n.ts';
+import { scoreGrade, securityScore } from '../security/securityScore.ts';
+import { buildTrayModel, type TrayConnection, type TrayInputs } from './trayModel.ts';
+import { useTrayBridge } from './useTrayBridge.ts';
+
+beforeAll(startLanguages);
+afterEach(cleanup);
+
+const up: TrayConnection = {
+  statusTone: 'connected',
+  rawStatusLabel: 'CONNECTED',
+  reconnecting: false,
+  lastError: '',
+  powerButtonDisabled: false,
+};
+const down: TrayConnection = { ...up, statusTone: 'disconnected', rawStatusLabel: 'DISCONNECTED' };
+const inputs: TrayInputs = {
+  connection: up,
+  hasAccount: true,
+  gateway: 'Frankfurt',
+  accountGateActive: false,
+  zivraEnabled: false,
+  security: { loaded: true, report: null, progress: null, pendingStart: false },
+};
+
+test.each<[Partial<TrayInputs>, object]>([
+  [{}, { tone: 'connected', line: 'Connected · Frankfurt', action: { kind: 'disconnect', label: 'Disconnect' } }],
+  [
+    { connection: { ...up, reconnecting: true }, gateway: '' },
+    { tone: 'connecting', line: 'Connecting', action: { kind: 'disconnect', label: 'Stop connecting' } },
+  ],
+  [
+    { connection: { ...down, lastError: 'No answer', powerButtonDisabled: true }, gateway: '' },
+    { tone: 'error', line: 'Disconnected', action: { kind: 'connect', label: 'Connect', enabled: false } },
+  ],
+  [
+    { connection: { ...up, rawStatusLabel: ' disconnecting ' } },
+    { action: { kind: 'disconnect', label: 'Disconnecting…', enabled: false } },
+  ],
+  [
+    { connection: { ...down, powerButtonDisabled: true }, hasAccount: false },
+    { line: 'No Corvane account', action: { kind: 'account', label: 'Add a Corvane account' } },
+  ],
+  [{ accountGateActive: true }, { tone: 'disconnected', line: '', action: null }],
+])('the connection in the tray with %j', (changes, connection) => {
+  expect(buildTrayModel(t, { ...inputs, ...changes }).connection).toMatchObject(connection);
+});
+
+test('the tray offers the tools that can be used now', () => {
+  const ids = (changes: Partial<TrayInputs>) => buildTrayModel(t, { ...inputs, ...changes }).tools.map(({ id }) => id);
+  expect(ids({})).toHaveLength(11);
+  expect(ids({ connection: down, zivraEnabled: true })).not.toContain('rdp');
+  expect(ids({ accountGateActive: true })).toEqual([]);
+});
+
+test('the tray tells the score of the last security check', () => {
+  const security = (changes: Partial<TrayInputs['security']>) =>
+    buildTrayModel(t, { ...inputs, security: { ...inputs.security, ...changes } }).security;
+  const results = [
+    { id: 'diskEncryption', status: 'passed' },
+    { id: 'osVersion', status: 'passed' },
+    { id: 'autoUpdates', status: 'warning' },
+    { id: 'wifi', status: 'unavailable' },
+    { id: 'malwareCheck', status: 'warning' },
+  ] as const;
+  expect(security({ report: { results: [...results] }, pendingStart: true })).toEqual({
+    tone: 'good',
+    line: 'Security score: 88 · Good',
+    runLabel: 'Security check running…',
+    running: true,
+  });
+  expect(security({})).toMatchObject({ line: 'Security not checked yet', runLabel: 'Run first check' });
+  expect(security({ loaded: false })).toMatchObject({ line: 'Loading security score…', runLabel: '' });
+  expect([securityScore([]), scoreGrade(79), scoreGrade(49)]).toEqual([0, 'fair', 'atRisk']);
+});
+
+let fake: FakeBridge;
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+});
+
+function showShell(connection: TrayConnection, hasAccount: boolean) {
+  const done: string[] = [];
+  const note = (name: string) => (detail?: unknown) => void done.push(detail ? `${name} ${detail}` : name);
+  const props = {
+    networkRuntime: { ...connection, toggleConnection: async () => note('toggle')() },
+    accountData: { selectedAccount: hasAccount ? { activeGateway: '' } : null },
+    needsWindowToConnect: true,
+    connectVpn: note('connect'),
+    openTool: note('open'),
+    onSelectPage: note('page'),
+    onOpenAccounts: note('accounts'),
+  } as unknown as Parameters<typeof useTrayBridge>[0];
+  const shell = renderHook((changes: Partial<typeof props>) => useTrayBridge({ ...props, ...changes }));
+  const click = (action: TrayAction) => fake.push('tray-action', action);
+  return { ...shell, done, click };
+}
+
+test('only a model that stood for a moment is sent, and none remains when the page goes', () => {
+  vi.useFakeTimers();
+  const { rerender, unmount } = showShell(up, true);
+  vi.advanceTimersByTime(100);
+  rerender({ accountGateActive: true });
+  vi.advanceTimersByTime(149);
+  expect(fake.sent).toEqual([]);
+  vi.advanceTimersByTime(1);
+  unmount();
+  vi.useRealTimers();
+  expect(fake.sent.map(({ data: [model] }) => model)).toEqual([expect.objectContaining({ tools: [] }), null]);
+});
+
+test('a click in the tray does what it says', () => {
+  const connected = showShell(up, true);
+  connected.click({ type: 'toggle-connection' });
+  connected.click({ type: 'open-tool', id: 'rdp' });
+  connected.click({ type: 'open-tool', id: '' });
+  connected.click({ type: 'run-security' });
+  expect(connected.done).toEqual(['toggle', 'open rdp', 'page security']);
+  connected.unmount();
+
+  const disconnected = showShell(down, true);
+  disconnected.click({ type: 'toggle-connection' });
+  expect(disconnected.done).toEqual(['connect']);
+  expect(fake.sent.at(-1)).toEqual({ channel: 'show-main-page', data: ['network'] });
+  disconnected.unmount();
+
+  const without = showShell(down, false);
+  without.click({ type: 'toggle-connection' });
+  expect(without.done).toEqual(['accounts']);
+});

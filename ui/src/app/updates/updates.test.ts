@@ -1,0 +1,170 @@
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import english from '../../../locales/en.json';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { sliceOf } from '../settings/slice.ts';
+import { createStore, type Store } from '../store.ts';
+import { createAccountsUpdate } from './accountsUpdate.ts';
+import { availableUpdateVersion } from './availableVersion.ts';
+import { type AppInfoSettings, createSettingsUpdate, INITIAL_APP_INFO, type SettingsUpdate } from './settingsUpdate.ts';
+import { isNewerVersion } from './version.ts';
+
+let fake: FakeBridge;
+let clock: FakeClock;
+const reloadPage = vi.fn();
+const event = (fields: Partial<UpdateDownloadEvent>): UpdateDownloadEvent => ({ source: 'socket', ts: 0, ...fields });
+
+beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeEach(() => {
+  reloadPage.mockClear();
+  clock = createFakeClock();
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.host('get-app-version', () => '1.2');
+  fake.backend('/check_update', { version: ' 1.10.0 ' });
+  fake.backend('/start_update', { status: 'started' });
+  fake.backend('/cancel_update', { canceled: true });
+});
+
+test.each([
+  ['1.10', '1.9.9', true],
+  ['1.2.0', '1.2', false],
+  ['v2', '2.0.1', false],
+  ['0.1', 'Unknown', true],
+])('%s is newer than %s: %s', (version, than, newer) => {
+  expect(isNewerVersion(version, than)).toBe(newer);
+});
+
+test('the quiet look at the newest version is taken once in ten minutes', async () => {
+  expect(await availableUpdateVersion(1)).toBe('1.10.0');
+  fake.backend('/check_update', { error: true });
+  expect(await availableUpdateVersion(600_000)).toBe('1.10.0');
+  expect(await availableUpdateVersion(600_001)).toBe('');
+  expect(fake.calls.map(({ query }) => query)).toEqual([{ quick: '1' }, { quick: '1' }]);
+});
+
+/** The settings' way. */
+function settingsUpdate(): SettingsUpdate['actions'] & {
+  info: Store<{ app: AppInfoSettings }>;
+  update: SettingsUpdate;
+} {
+  const info = createStore({ app: INITIAL_APP_INFO });
+  const update = createSettingsUpdate(sliceOf(info, 'app'), clock, reloadPage);
+  return { ...update.actions, info, update };
+}
+
+test.each([
+  [{ version: '1.2.0' }, { updateActionLabel: 'Up to date', confirmUpdateOpen: false }],
+  [{ error: 'offline' }, { updateActionError: "Couldn't reach the update server." }],
+  [{ version: '' }, { updateActionError: 'Invalid version response from /check_update' }],
+  [{ version: '2' }, { confirmUpdateOpen: true, remoteVersion: '2', currentVersion: '1.2' }],
+])('a check answered with %j', async (reply, outcome) => {
+  const { info, checkForUpdatesNow } = settingsUpdate();
+  fake.backend('/check_update', reply);
+  await checkForUpdatesNow();
+  expect(info.getState().app).toMatchObject({ updateActionBusy: false, ...outcome });
+  await clock.advance(4000);
+  expect(info.getState().app.updateActionLabel).toBe('');
+});
+
+test.each([
+  [{ status: 'error', message: 'The disk is full.' }, 'The disk is full.'],
+  [{ status: 'HasUpdate: FALSE' }, english.settings.appInfo.startFailedMessage],
+  [failed(500, 'Broken'), english.settings.appInfo.startFailedMessage],
+])('a start answered with %j has failed', async (reply, downloadMessage) => {
+  const { info, startUpdateNow } = settingsUpdate();
+  fake.backend('/start_update', reply);
+  expect(await startUpdateNow()).toBe(false);
+  expect(info.getState().app).toMatchObject({ downloadStatus: 'Update failed', downloadMessage, waitingRestart: true });
+  await clock.advance(5000);
+  expect(reloadPage).toHaveBeenCalledOnce();
+});
+
+test('the progress dialog follows the backend, whoever started the update', () => {
+  const { info, update } = settingsUpdate();
+  const after = (fields: Partial<UpdateDownloadEvent>) => {
+    update.onUpdateEvent(event(fields));
+    const { downloadOverlayOpen, downloadPercent, downloadSpeedText, downloadStatus, waitingRestart } =
+      info.getState().app;
+    return [downloadOverlayOpen, downloadPercent, downloadSpeedText, downloadStatus, waitingRestart];
+  };
+  const noSpeed = 'Speed: -- MB/s';
+  expect(after({ event_type: 'cancelled' })[0]).toBe(false);
+  expect(after({ event_type: 'download_progress', percent: 42.4, speed: 1.5 })).toEqual([
+    true,
+    42,
+    'Speed: 1.50 MB/s',
+    'Downloading...',
+    false,
+  ]);
+  expect(after({ event_type: 'status', message: 'Preparing' })).toEqual([
+    true,
+    42,
+    'Speed: 1.50 MB/s',
+    'Installing...',
+    false,
+  ]);
+  expect(after({ event_type: 'STATUS', message: 'READY TO EXTRACT' })).toEqual([
+    true,
+    100,
+    noSpeed,
+    'Installing...',
+    true,
+  ]);
+  expect(after({ event_type: 'update', message: 'Restarting now' })[3]).toBe('Restarting...');
+  expect(after({ event_type: 'error' })).toEqual([true, 100, noSpeed, 'Update failed', true]);
+});
+
+test('a download that cannot be cancelled can be put away', async () => {
+  const { info, update, startUpdateNow, cancelUpdateNow, closeUpdateDownloadOverlay } = settingsUpdate();
+  const app = () => info.getState().app;
+  await startUpdateNow();
+  fake.backend('/cancel_update', { cancelled: 'true', status: 'too-late' });
+  expect(await cancelUpdateNow()).toBe(false);
+  expect(app()).toMatchObject({ downloadStatus: 'Cancel request failed.', canCloseDownload: true, cancelBusy: false });
+
+  closeUpdateDownloadOverlay();
+  update.onUpdateEvent(event({ event_type: 'download_progress', percent: 50 }));
+  expect(app()).toMatchObject({ downloadOverlayOpen: false, downloadPercent: 50 });
+  // The installation closes the client, so it has to be seen.
+  update.onUpdateEvent(event({ event_type: 'status', message: 'Installing' }));
+  expect(app().downloadOverlayOpen).toBe(true);
+});
+
+test('a cancelled download ends with the page loaded afresh', async () => {
+  const { info, startUpdateNow, cancelUpdateNow } = settingsUpdate();
+  expect(await cancelUpdateNow()).toBe(false);
+  await startUpdateNow();
+  expect(await cancelUpdateNow()).toBe(true);
+  expect(info.getState().app).toMatchObject({ waitingRestart: true, downloadStatus: 'Update cancelled. Reloading...' });
+  await clock.advance(900);
+  expect(reloadPage).toHaveBeenCalledOnce();
+});
+
+test('the accounts screen follows only the update that it started', async () => {
+  const update = createAccountsUpdate(clock, reloadPage);
+  update.onUpdateEvent(event({ event_type: 'error' }));
+  expect(update.getState().phase).toBe('');
+
+  await update.start();
+  update.onUpdateEvent(event({ event_type: 'download_progress', percent: '30', speed: 2 }));
+  expect(update.getState()).toMatchObject({ phase: 'progress', percent: 30, speed: 'Speed: 2.00 MB/s' });
+  fake.backend('/cancel_update', { status: 'too-late', message: 'It is being installed.' });
+  await update.cancel();
+  expect(update.getState()).toMatchObject({ message: 'It is being installed.', cancellable: false, cancelBusy: false });
+
+  update.onUpdateEvent(event({ event_type: 'status', message: 'Update CANCELLED by the server' }));
+  update.onUpdateEvent(event({ event_type: 'download_progress', percent: 40 }));
+  expect(update.getState()).toMatchObject({ phase: 'cancelled', percent: 30 });
+});
+
+test('a failure on the accounts screen leaves the page as it is', async () => {
+  const update = createAccountsUpdate(clock, reloadPage);
+  fake.backend('/start_update', { status: 'error', message: 'The disk is full.' });
+  await update.start();
+  expect(update.getState()).toMatchObject({ phase: 'error', status: 'Update failed', message: 'The disk is full.' });
+  await clock.advance(60_000);
+  expect(reloadPage).not.toHaveBeenCalled();
+});
