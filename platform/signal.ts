@@ -1,4 +1,4 @@
-import type { Subscribe } from './types.ts';
+import type { Subscribe, Unsubscribe } from './types.ts';
 
 export interface Signal<P = void> {
   subscribe: Subscribe<P>;
@@ -17,5 +17,23 @@ export function createSignal<P = void>(): Signal<P> {
     raise(payload) {
       for (const listener of [...listeners]) listener(payload);
     },
+  };
+}
+
+/** Signals by name, each made when it is first used. */
+export interface Events<M> {
+  on<E extends keyof M>(event: E, listener: (payload: M[E]) => void): Unsubscribe;
+  raise<E extends keyof M>(event: E, payload: M[E]): void;
+}
+
+export function createEvents<M>(): Events<M> {
+  const signals: { [E in keyof M]?: Signal<M[E]> } = {};
+  const signal = <E extends keyof M>(event: E): Signal<M[E]> => {
+    signals[event] ??= createSignal<M[E]>();
+    return signals[event];
+  };
+  return {
+    on: (event, listener) => signal(event).subscribe(listener),
+    raise: (event, payload) => signal(event).raise(payload),
   };
 }

@@ -1,0 +1,150 @@
+/// <reference lib="dom" />
+import type { captureMembers, DesktopBridge, ExternalLinks } from '../../contract/index.ts';
+import type { createUnpacker, Frame, pack, ToHost, ToPage } from './wire.ts';
+
+export interface BridgeScriptOptions {
+  port: number;
+  /** The name of the function through which the browser itself reaches the host. */
+  announcer: string;
+  members: Record<string, { kind: 'request' | 'message' | 'listener'; channel: string }>;
+  capture: Record<keyof typeof captureMembers, { channel: string }>;
+  controlChannel: string;
+  externalLinks: ExternalLinks;
+}
+
+interface Wire {
+  pack: typeof pack;
+  createUnpacker: typeof createUnpacker;
+}
+
+/** Makes `desktopBridge`. Runs in the page as source text, before the page's own scripts: it uses nothing from outside. */
+export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
+  // The browser gives every frame this function; only the window's own page may use it, and only here.
+  const announce = Reflect.get(globalThis, options.announcer) as (pass: string) => void;
+  Reflect.deleteProperty(globalThis, options.announcer);
+  if (window !== window.top) return;
+
+  // Good for one connection, so it is worth nothing to whoever sees it later.
+  const pass = crypto.randomUUID();
+  announce(pass);
+  const socket = new WebSocket(`ws://127.0.0.1:${options.port}`, pass);
+  socket.binaryType = 'arraybuffer';
+
+  type Callback = (payload: unknown) => void;
+  const listeners = new Map<string, Set<{ callback: Callback }>>();
+  const waiting = new Map<number, { resolve: Callback; reject(error: Error): void }>();
+  const queue: Frame[] = [];
+  let lastId = 0;
+
+  const unpack = wire.createUnpacker((received) => {
+    const message = received as ToPage;
+    if (message[0] === 'push') {
+      for (const { callback } of [...(listeners.get(message[1]) ?? [])]) {
+        try {
+          callback(message[2]);
+        } catch (error) {
+          reportError(error);
+        }
+      }
+      return;
+    }
+    const [kind, id, value] = message;
+    const request = waiting.get(id);
+    waiting.delete(id);
+    if (kind === 'answer') request?.resolve(value);
+    else request?.reject(new Error(value));
+  });
+  socket.onmessage = ({ data }) => unpack(typeof data === 'string' ? data : new Uint8Array(data));
+  socket.onopen = () => {
+    for (const frame of queue.splice(0)) socket.send(frame);
+  };
+
+  const post = (message: ToHost) => {
+    const frames = wire.pack(message);
+    if (socket.readyState === WebSocket.CONNECTING) queue.push(...frames);
+    else for (const frame of frames) socket.send(frame);
+  };
+  const answerTo = (ask: (id: number) => void) =>
+    new Promise<unknown>((resolve, reject) => {
+      lastId += 1;
+      waiting.set(lastId, { resolve, reject });
+      ask(lastId);
+    });
+  const request = (channel: string, args: unknown[]) => answerTo((id) => post(['request', id, channel, args]));
+  const listen = (channel: string, callback: Callback) => {
+    const entry = { callback };
+    listeners.set(channel, (listeners.get(channel) ?? new Set()).add(entry));
+    return () => void listeners.get(channel)?.delete(entry);
+  };
+
+  // ---- Paths of chosen and dropped files ----
+
+  // A page learns a path only through the browser's own tools, which takes a moment. So an event that brings new
+  // files is held back until their paths are known, and then raised again; `getPathForFile` finds them at once.
+  const paths = new WeakMap<File, string>();
+  const show = console.dirxml.bind(console);
+  const learnPaths = async (files: File[]) => {
+    const found = await answerTo((id) => show(pass, id, ...files)).catch(() => []);
+    for (const [at, file] of files.entries()) paths.set(file, String((found as unknown[])[at] ?? ''));
+  };
+  const withPaths = (event: Event, files: FileList | null | undefined, raiseAgain: () => void) => {
+    const unknown = [...(files ?? [])].filter((file) => !paths.has(file));
+    if (unknown.length === 0) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    void learnPaths(unknown).then(raiseAgain);
+  };
+  for (const type of ['input', 'change'])
+    addEventListener(
+      type,
+      (event) => {
+        const input = event.target;
+        if (!(input instanceof HTMLInputElement)) return;
+        withPaths(event, input.files, () => input.dispatchEvent(new Event(type, { bubbles: true })));
+      },
+      true,
+    );
+  addEventListener(
+    'drop',
+    (event) => {
+      const { target, dataTransfer } = event;
+      if (!target || !dataTransfer) return;
+      // What was dropped can be read only during the event.
+      const copy = new DataTransfer();
+      for (const type of dataTransfer.types) if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
+      for (const file of dataTransfer.files) copy.items.add(file);
+      const { clientX, clientY, screenX, screenY } = event;
+      const place = { clientX, clientY, screenX, screenY, bubbles: true, cancelable: true, composed: true };
+      withPaths(event, copy.files, () => target.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer: copy })));
+    },
+    true,
+  );
+
+  // ---- The object that pages see ----
+
+  const bridge: Record<string, unknown> = {
+    getPathForFile: (file: unknown) => (file instanceof File && paths.get(file)) || '',
+    isIpcAvailable: () => true,
+    externalLinks: Object.freeze(options.externalLinks),
+    send: (channel: string, ...data: unknown[]) => post(['message', channel, data.slice(0, 1)]),
+    on: listen,
+  };
+  for (const [name, { kind, channel }] of Object.entries(options.members)) {
+    if (kind === 'listener') bridge[name] = (callback: Callback) => listen(channel, callback);
+    else if (kind === 'request') bridge[name] = (...args: unknown[]) => request(channel, args);
+    else bridge[name] = (...args: unknown[]) => post(['message', channel, args]);
+  }
+  const { capture, controlChannel } = options;
+  bridge.oscreenCapture = Object.freeze({
+    ready: (sessionId) => request(capture.ready.channel, [sessionId]) as Promise<boolean>,
+    getSource: (sessionId) => request(capture.getSource.channel, [sessionId]) as Promise<string | null>,
+    send: (sessionId, header, bytes) => post(['message', capture.send.channel, [sessionId, header, bytes ?? null]]),
+    onControl: (sessionId, callback) =>
+      listen(controlChannel, (message) => {
+        const control = message as Parameters<typeof callback>[0] | null;
+        if (control?.sessionId === sessionId) callback(control);
+      }),
+  } satisfies DesktopBridge['oscreenCapture']);
+
+  Object.defineProperty(globalThis, 'desktopBridge', { value: Object.freeze(bridge), enumerable: true });
+}

@@ -1,0 +1,103 @@
+import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
+import type { Unsubscribe } from '../types.ts';
+
+/** A service's object, and the interface of it that is meant. */
+export interface BusObject {
+  service: string;
+  path: string;
+  interface: string;
+}
+
+export interface Bus {
+  /** Our own name on the bus. */
+  readonly name: string;
+  call(object: BusObject, member: string, signature?: string, ...args: unknown[]): Promise<unknown>;
+  /** Listens to a signal from any object that sends it. */
+  listen(signal: { interface: string; member: string }, heard: (values: unknown[], path: string) => void): Unsubscribe;
+  /** Tells now, and whenever it changes, whether anybody provides the service. */
+  follow(service: string, changed: (present: boolean) => void): void;
+  offer(path: string, definition: DefinedInterface): Promise<void>;
+  /** Takes a name of our own, which others may expect of some services. */
+  claim(name: string): Promise<void>;
+  close(): void;
+}
+
+/** Long enough for a service that the bus must start first. */
+const CALL_MS = 10_000;
+const CONNECT_MS = 3000;
+
+const SIGNAL = 4;
+const BUS: BusObject = {
+  service: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+};
+
+export function connectSessionBus(): Promise<Bus | null> {
+  const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: runtime } = process.env;
+  return connectBus(address ?? (runtime ? `unix:path=${runtime}/bus` : ''));
+}
+
+export function connectSystemBus(): Promise<Bus | null> {
+  return connectBus(process.env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/run/dbus/system_bus_socket');
+}
+
+/** Null where no bus answers. */
+async function connectBus(busAddress: string): Promise<Bus | null> {
+  if (!busAddress) return null;
+  const { createClient } = (await import('dbus-native')).default;
+  try {
+    const client = createClient({ busAddress, plainValues: true, timeout: CALL_MS });
+    const failed = new Promise<never>((_, reject) => client.connection.on('error', reject));
+    failed.catch(() => {});
+    // Any answer will do; it proves that the bus has let us in.
+    await Promise.race([client.invoke({ ...toMessage(BUS), member: 'GetId' }, { timeout: CONNECT_MS }), failed]);
+    return openBus(client);
+  } catch {
+    return null;
+  }
+}
+
+function openBus(client: MessageBus): Bus {
+  const call: Bus['call'] = (object, member, signature = '', ...body) =>
+    Promise.resolve(client.invoke({ ...toMessage(object), member, ...(signature && { signature, body }) }));
+
+  const listen: Bus['listen'] = (signal, heard) => {
+    const receive = ({ type, interface: sender, member, body = [], path = '' }: Message) => {
+      if (type === SIGNAL && sender === signal.interface && member === signal.member) heard(body, path);
+    };
+    client.connection.on('message', receive);
+    const rule = client.watch(`type='signal',interface='${signal.interface}',member='${signal.member}'`);
+    rule.catch(() => {});
+    return () => {
+      client.connection.off('message', receive);
+      rule.then((it) => it.remove()).catch(() => {});
+    };
+  };
+
+  return {
+    name: client.name ?? '',
+    call,
+    listen,
+    follow(service, changed) {
+      listen({ interface: BUS.interface, member: 'NameOwnerChanged' }, ([name, , owner]) => {
+        if (name === service) changed(owner !== '');
+      });
+      call(BUS, 'NameHasOwner', 's', service).then(
+        (present) => changed(present === true),
+        () => changed(false),
+      );
+    },
+    async offer(path, definition) {
+      await client.export(path, definition);
+    },
+    async claim(name) {
+      await client.ownName(name);
+    },
+    close: () => void client.close(),
+  };
+}
+
+function toMessage({ service, path, interface: name }: BusObject): Message {
+  return { destination: service, path, interface: name };
+}

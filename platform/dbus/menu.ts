@@ -1,0 +1,91 @@
+import type { DefinedInterface, defineInterface } from 'dbus-native';
+import type { MenuEntry } from '../types.ts';
+import { findNode, layoutMenu, type MenuNode } from './menuLayout.ts';
+
+/** A tray icon's menu, which the panel draws and asks us for. */
+export interface BusMenu {
+  definition: DefinedInterface;
+  replace(entries: MenuEntry[]): void;
+}
+
+const FORMAT_VERSION = 3;
+
+export function createBusMenu(define: typeof defineInterface, entries: MenuEntry[], dense: boolean): BusMenu {
+  let menu = layoutMenu(entries, 0, dense);
+  let older = menu;
+  let revision = 1;
+
+  const event = (id: number, kind: string) => {
+    if (kind === 'clicked') (menu.clicks.get(id) ?? older.clicks.get(id))?.();
+  };
+  const definition = define({
+    name: 'com.canonical.dbusmenu',
+    properties: {
+      Version: { type: 'u', access: 'read', value: FORMAT_VERSION },
+      TextDirection: { type: 's', access: 'read', value: 'ltr' },
+      Status: { type: 's', access: 'read', value: 'normal' },
+      IconThemePath: { type: 'as', access: 'read', value: [] },
+    },
+    methods: {
+      GetLayout: {
+        in: { parent: 'i', depth: 'i', names: 'as' },
+        out: { revision: 'u', layout: '(ia{sv}av)' },
+        handler: ({ parent, depth }: { parent: number; depth: number }) => ({
+          revision,
+          layout: cutBelow(findNode(menu.root, parent) ?? [parent, {}, []], depth),
+        }),
+      },
+      GetGroupProperties: {
+        in: { ids: 'ai', names: 'as' },
+        out: { properties: 'a(ia{sv})' },
+        handler: ({ ids }: { ids: number[] }) =>
+          ids.flatMap((id) => {
+            const node = findNode(menu.root, id);
+            return node ? [[id, node[1]]] : [];
+          }),
+      },
+      GetProperty: {
+        in: { id: 'i', name: 's' },
+        out: { value: 'v' },
+        handler: ({ id, name }: { id: number; name: string }) => findNode(menu.root, id)?.[1][name] ?? ['s', ''],
+      },
+      Event: {
+        in: { id: 'i', kind: 's', data: 'v', time: 'u' },
+        handler: ({ id, kind }: { id: number; kind: string }) => event(id, kind),
+      },
+      EventGroup: {
+        in: { events: 'a(isvu)' },
+        out: { unknown: 'ai' },
+        handler: ({ events }: { events: [number, string][] }) => {
+          for (const [id, kind] of events) event(id, kind);
+          return [];
+        },
+      },
+      AboutToShow: { in: { id: 'i' }, out: { changed: 'b' }, handler: () => false },
+      AboutToShowGroup: {
+        in: { ids: 'ai' },
+        out: { changed: 'ai', unknown: 'ai' },
+        handler: () => ({ changed: [], unknown: [] }),
+      },
+    },
+    signals: {
+      LayoutUpdated: { args: { revision: 'u', parent: 'i' } },
+      ItemsPropertiesUpdated: { args: { updated: 'a(ia{sv})', removed: 'a(ias)' } },
+    },
+  });
+
+  return {
+    definition,
+    replace(next) {
+      older = menu;
+      menu = layoutMenu(next, menu.lastId, dense);
+      revision += 1;
+      definition.emit.LayoutUpdated?.(revision, 0);
+    },
+  };
+}
+
+/** A node with as many levels below it as were asked for; -1 means all. */
+function cutBelow([id, properties, children]: MenuNode, depth: number): MenuNode {
+  return [id, properties, depth === 0 ? [] : children.map(([type, child]) => [type, cutBelow(child, depth - 1)])];
+}

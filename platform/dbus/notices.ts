@@ -1,0 +1,59 @@
+import { pathToFileURL } from 'node:url';
+import type { Notice, Notices } from '../types.ts';
+import type { Bus } from './bus.ts';
+
+const SERVER = {
+  service: 'org.freedesktop.Notifications',
+  path: '/org/freedesktop/Notifications',
+  interface: 'org.freedesktop.Notifications',
+};
+const ANY_TIME = -1;
+
+export function createNotices(session: Promise<Bus | null>, appName: string, appIcon: string): Notices {
+  const clicks = new Map<number, () => void>();
+  let supported = false;
+  let readsMarkup = false;
+
+  const server = session.then((bus) => {
+    if (!bus) return null;
+    bus.listen({ interface: SERVER.interface, member: 'ActionInvoked' }, ([id]) => clicks.get(Number(id))?.());
+    bus.listen({ interface: SERVER.interface, member: 'NotificationClosed' }, ([id]) => clicks.delete(Number(id)));
+    // Asking also has the bus start a server that is installed and not running yet.
+    return bus.call(SERVER, 'GetCapabilities').then(
+      (capabilities) => {
+        supported = true;
+        readsMarkup = Array.isArray(capabilities) && capabilities.includes('body-markup');
+        return bus;
+      },
+      () => null,
+    );
+  });
+
+  return {
+    get supported() {
+      return supported;
+    },
+    show: (notice) => void server.then((bus) => bus && send(bus, notice)).catch(() => {}),
+  };
+
+  async function send(bus: Bus, { title, body, icon = appIcon, onClick }: Notice) {
+    const text = readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;') : body;
+    // The action named "default" is a click on the notice itself, and shows no button.
+    const actions = onClick ? ['default', ''] : [];
+    const hints = { 'image-path': ['s', pathToFileURL(icon).href] };
+    const id = await bus.call(
+      SERVER,
+      'Notify',
+      'susssasa{sv}i',
+      appName,
+      0,
+      icon,
+      title,
+      text,
+      actions,
+      hints,
+      ANY_TIME,
+    );
+    if (onClick) clicks.set(Number(id), onClick);
+  }
+}

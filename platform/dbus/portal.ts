@@ -1,0 +1,44 @@
+import { randomBytes } from 'node:crypto';
+import type { Bus } from './bus.ts';
+
+const PORTAL = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
+
+/** Asks the desktop portal something that the user answers; null when the user cancelled. */
+export async function askPortal(
+  bus: Bus,
+  member: 'OpenFile' | 'SaveFile',
+  parent: string,
+  title: string,
+  options: Record<string, unknown>,
+): Promise<Record<string, unknown> | null> {
+  const token = `orvex${randomBytes(8).toString('hex')}`;
+  // The answer can come before the call returns, so its place is worked out beforehand.
+  const request = `${PORTAL.path}/request/${bus.name.slice(1).replaceAll('.', '_')}/${token}`;
+  let stop = () => {};
+  const answer = new Promise<Record<string, unknown> | null>((resolve) => {
+    stop = bus.listen({ interface: 'org.freedesktop.portal.Request', member: 'Response' }, ([code, results], path) => {
+      if (path === request) resolve(code === 0 ? (results as Record<string, unknown>) : null);
+    });
+  });
+  const chooser = { ...PORTAL, interface: 'org.freedesktop.portal.FileChooser' };
+  try {
+    await bus.call(chooser, member, 'ssa{sv}', parent, title, { ...options, handle_token: ['s', token] });
+    return await answer;
+  } finally {
+    stop();
+  }
+}
+
+/** Tells, now and whenever it changes, whether the desktop prefers dark; false when it does not say. */
+export function followColorScheme(bus: Bus, changed: (dark: boolean) => void) {
+  const settings = { ...PORTAL, interface: 'org.freedesktop.portal.Settings' };
+  const setting = ['org.freedesktop.appearance', 'color-scheme'];
+  const PREFERS_DARK = 1;
+  bus.listen({ interface: settings.interface, member: 'SettingChanged' }, ([group, key, value]) => {
+    if (group === setting[0] && key === setting[1]) changed(value === PREFERS_DARK);
+  });
+  bus.call(settings, 'Read', 'ss', ...setting).then(
+    (value) => changed(value === PREFERS_DARK),
+    () => {},
+  );
+}

@@ -1,0 +1,100 @@
+import type { Picture } from '../picture.ts';
+import type { MenuEntry, Tray, TrayOptions } from '../types.ts';
+import type { Bus } from './bus.ts';
+import { createBusMenu } from './menu.ts';
+
+const WATCHER = {
+  service: 'org.kde.StatusNotifierWatcher',
+  path: '/StatusNotifierWatcher',
+  interface: 'org.kde.StatusNotifierWatcher',
+};
+const ITEM_PATH = '/StatusNotifierItem';
+const MENU_PATH = '/MenuBar';
+
+export interface TraySurroundings {
+  session: Promise<Bus | null>;
+  name: string;
+  /** Whether the displays have more than one pixel for each of a picture's. */
+  dense: boolean;
+  readPicture(file: string): Promise<Picture>;
+}
+
+/** An icon that any panel may show: whenever one appears, the icon introduces itself. */
+export function createTray({ session, name, dense, readPicture }: TraySurroundings, options: TrayOptions): Tray {
+  let { icon, tooltip, menu } = options;
+  let shown = false;
+  let pictures: [width: number, height: number, pixels: Buffer][] = [];
+  let announce = (_change: 'NewIcon' | 'NewToolTip') => {};
+  let replaceMenu = (entries: MenuEntry[]) => {
+    menu = entries;
+  };
+
+  const loadIcon = async () => {
+    const wanted = icon;
+    const { width, height, argb } = await readPicture(icon);
+    if (icon !== wanted) return;
+    pictures = [[width, height, argb.swap32()]];
+    announce('NewIcon');
+  };
+  loadIcon().catch(() => {});
+  session.then((bus) => bus && offerItem(bus)).catch(() => {});
+
+  async function offerItem(bus: Bus) {
+    const { defineInterface } = (await import('dbus-native')).default;
+    const busMenu = createBusMenu(defineInterface, menu, dense);
+    replaceMenu = busMenu.replace;
+    const read = (type: string, get: () => unknown) => ({ type, access: 'read' as const, get });
+    const item = defineInterface({
+      name: 'org.kde.StatusNotifierItem',
+      properties: {
+        Category: read('s', () => 'ApplicationStatus'),
+        Id: read('s', () => name),
+        Title: read('s', () => name),
+        Status: read('s', () => 'Active'),
+        WindowId: read('i', () => 0),
+        IconName: read('s', () => ''),
+        IconPixmap: read('a(iiay)', () => pictures),
+        ToolTip: read('(sa(iiay)ss)', () => ['', [], tooltip, '']),
+        ItemIsMenu: read('b', () => false),
+        Menu: read('o', () => MENU_PATH),
+      },
+      methods: {
+        Activate: { in: { x: 'i', y: 'i' }, handler: options.onClick },
+        SecondaryActivate: { in: { x: 'i', y: 'i' }, handler: options.onClick },
+        ContextMenu: { in: { x: 'i', y: 'i' }, handler: () => {} },
+        Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => {} },
+      },
+      signals: { NewIcon: {}, NewToolTip: {} },
+    });
+    await Promise.all([bus.offer(ITEM_PATH, item), bus.offer(MENU_PATH, busMenu.definition)]);
+    announce = (change) => item.emit[change]?.();
+
+    const itemName = `org.kde.StatusNotifierItem-${process.pid}-1`;
+    await bus.claim(itemName);
+    bus.follow(WATCHER.service, (present) => {
+      shown = false;
+      if (!present) return;
+      bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', itemName).then(
+        () => {
+          shown = true;
+        },
+        () => {},
+      );
+    });
+  }
+
+  return {
+    get shown() {
+      return shown;
+    },
+    setIcon(path) {
+      icon = path;
+      loadIcon().catch(() => {});
+    },
+    setTooltip(text) {
+      tooltip = text;
+      announce('NewToolTip');
+    },
+    setMenu: (entries) => replaceMenu(entries),
+  };
+}

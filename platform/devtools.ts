@@ -1,0 +1,105 @@
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
+/** One end of the DevTools protocol: the browser itself, or one of its pages. */
+export interface Session {
+  send<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): Promise<Commands[M]['returnType']>;
+  /** Sends without waiting; a page that is gone does not mind. */
+  tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void;
+  on<E extends keyof Events>(event: E, listener: (...payload: Events[E]) => void): void;
+}
+
+export interface DevTools {
+  readonly browser: Session;
+  session(id: string): Session;
+  /** Forgets the listeners of a session that has ended, and fails what it still owes. */
+  forget(id: string): void;
+}
+
+interface Reply {
+  id: number;
+  result?: unknown;
+  error?: { message: string };
+}
+interface Event {
+  method: string;
+  params: unknown;
+  sessionId?: string;
+}
+type Listener = (payload: unknown) => void;
+interface Waiting {
+  sessionId: string | undefined;
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
+/** Speaks the DevTools protocol over the browser's own pipe: JSON messages, each ended by a NUL. */
+export function connectDevTools(output: Writable, input: Readable): DevTools {
+  const waiting = new Map<number, Waiting>();
+  const listeners = new Map<string, Map<string, Listener[]>>();
+  let lastId = 0;
+  let rest = '';
+
+  input.setEncoding('utf8');
+  input.on('data', (chunk: string) => {
+    const messages = (rest + chunk).split('\0');
+    rest = messages.pop() ?? '';
+    for (const text of messages) receive(JSON.parse(text) as Reply | Event);
+  });
+  input.on('close', () => fail(() => true));
+  // The browser's end is reported where its process is watched.
+  input.on('error', () => {});
+  output.on('error', () => {});
+
+  function receive(message: Reply | Event) {
+    if ('method' in message) {
+      const heard = listeners.get(message.sessionId ?? '')?.get(message.method) ?? [];
+      for (const listener of heard) listener(message.params);
+      return;
+    }
+    const request = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (message.error) request?.reject(new Error(message.error.message));
+    else request?.resolve(message.result);
+  }
+
+  function fail(concerns: (request: Waiting) => boolean) {
+    for (const [id, request] of waiting) {
+      if (!concerns(request)) continue;
+      waiting.delete(id);
+      request.reject(new Error('The page is gone.'));
+    }
+  }
+
+  function session(sessionId?: string): Session {
+    const send = (method: string, params?: unknown) =>
+      new Promise<unknown>((resolve, reject) => {
+        lastId += 1;
+        waiting.set(lastId, { sessionId, resolve, reject });
+        output.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
+      });
+    return {
+      send: send as Session['send'],
+      tell(method, ...params) {
+        send(method, params[0]).catch(() => {});
+      },
+      on(event, listener) {
+        const key = sessionId ?? '';
+        const events = listeners.get(key) ?? new Map<string, Listener[]>();
+        listeners.set(key, events.set(event, [...(events.get(event) ?? []), listener as Listener]));
+      },
+    };
+  }
+
+  return {
+    browser: session(),
+    session,
+    forget(id) {
+      listeners.delete(id);
+      fail((request) => request.sessionId === id);
+    },
+  };
+}

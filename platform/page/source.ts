@@ -1,0 +1,15 @@
+/**
+ * A function of ours as the text of a page script. The function must use nothing from outside itself; what it
+ * needs is passed as data, or as other such functions.
+ */
+export function pageScript<A extends unknown[]>(run: (...args: A) => void, ...args: A): string {
+  // Some TypeScript runners name functions through a helper that pages do not have.
+  return `(() => { const __name = (named) => named; (${run})(${args.map(sourceOf).join(', ')}); })()`;
+}
+
+function sourceOf(value: unknown): string {
+  if (typeof value === 'function') return `(${value})`;
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return JSON.stringify(value) ?? 'undefined';
+  const entries = Object.entries(value).map(([key, entry]) => `${JSON.stringify(key)}: ${sourceOf(entry)}`);
+  return `{ ${entries.join(', ')} }`;
+}

@@ -1,0 +1,111 @@
+/// <reference lib="dom" />
+
+/** What the window script tells the host about the pointer: where a drag began, and every further step. */
+export type DragMessage = { edge: string; step: 'start' | 'move'; x: number; y: number };
+
+export interface WindowScriptOptions {
+  reporter: string;
+  frameless: boolean;
+  resizable: boolean;
+  /** The host may refuse to close the window. */
+  guarded: boolean;
+}
+
+/**
+ * Makes a browser window behave as one of an ordinary program. Runs beside the page in a world of its own, as
+ * source text: it uses nothing from outside.
+ */
+export function dressWindow({ reporter, frameless, resizable, guarded }: WindowScriptOptions): void {
+  // ---- The browser's own keys, menus and gestures ----
+
+  const editingKeys = /^(a|c|v|x|y|z|insert|delete|backspace|enter|home|end|page(up|down)|arrow\w+|control|shift)$/i;
+  const editingKeysWithShift = /^(v|z|backspace|enter|home|end|arrow\w+|control|shift)$/i;
+  const browserKeys = /^(f\d+|browser\w+|launch\w+|find|help|print|open|save|new|close|zoom\w+)$/i;
+  const isBrowserShortcut = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) => {
+    if (browserKeys.test(key)) return true;
+    if (ctrlKey || metaKey) return !(shiftKey ? editingKeysWithShift : editingKeys).test(key);
+    return altKey ? /^(arrowleft|arrowright|home|d|e|f)$/i.test(key) : shiftKey && key === 'Escape';
+  };
+  const stopZoom = (event: WheelEvent) => event.preventDefault();
+  addEventListener('keydown', (event) => {
+    // An input method is still composing this key.
+    if (event.isComposing || event.keyCode === 229) return;
+    if (isBrowserShortcut(event)) event.preventDefault();
+    // Listened to only while it matters: a listener that can stop the wheel slows down all scrolling.
+    if (event.key === 'Control') addEventListener('wheel', stopZoom, { passive: false });
+  });
+  addEventListener('keyup', (event) => event.key === 'Control' && removeEventListener('wheel', stopZoom));
+  addEventListener('blur', () => removeEventListener('wheel', stopZoom));
+
+  addEventListener('contextmenu', (event) => {
+    const [target] = event.composedPath();
+    const editable = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+    if (!editable) event.preventDefault();
+  });
+  // The side buttons of a mouse go back and forth in the history.
+  for (const type of ['mousedown', 'mouseup'] as const)
+    addEventListener(type, (event) => event.button > 2 && event.preventDefault());
+  // A file that the page does not take would be opened in its place.
+  addEventListener('dragover', (event) => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.dataTransfer.dropEffect = 'none';
+    event.preventDefault();
+  });
+
+  // The browser then asks before it closes the window, and the host answers.
+  if (guarded) addEventListener('beforeunload', (event) => event.preventDefault());
+
+  // ---- Moving and resizing a window without a frame ----
+
+  if (!frameless || window !== window.top) return;
+  const report = Reflect.get(globalThis, reporter) as (message: string) => void;
+  const tell = (message: DragMessage) => report(JSON.stringify(message));
+  const grip = 5;
+  const controls = 'a, button, input, select, textarea, summary, [role="button"], [contenteditable]';
+  let dragging = '';
+
+  const edgeAt = ({ clientX, clientY }: MouseEvent) => {
+    if (!resizable) return '';
+    const vertical = clientY < grip ? 'n' : clientY >= innerHeight - grip ? 's' : '';
+    return vertical + (clientX < grip ? 'w' : clientX >= innerWidth - grip ? 'e' : '');
+  };
+  const isHandle = (event: MouseEvent) => {
+    const [target] = event.composedPath();
+    if (!(target instanceof Element)) return false;
+    const handle = target.closest('[data-window-drag]');
+    const control = target.closest(controls);
+    return handle !== null && (control === null || control.contains(handle));
+  };
+  const cursor = new CSSStyleSheet();
+  document.adoptedStyleSheets.push(cursor);
+  let shownEdge = '';
+  const showEdge = (edge: string) => {
+    if (edge === shownEdge) return;
+    shownEdge = edge;
+    cursor.replaceSync(edge ? `html, html * { cursor: ${edge}-resize !important }` : '');
+  };
+
+  addEventListener(
+    'mousedown',
+    (event) => {
+      if (event.button !== 0) return;
+      const edge = edgeAt(event);
+      if (!edge && !isHandle(event)) return;
+      dragging = edge || 'move';
+      tell({ edge, step: 'start', x: event.screenX, y: event.screenY });
+      if (!edge) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+  addEventListener('mousemove', (event) => {
+    if (event.buttons !== 1) dragging = '';
+    if (!dragging) return showEdge(edgeAt(event));
+    event.preventDefault();
+    tell({ edge: dragging === 'move' ? '' : dragging, step: 'move', x: event.screenX, y: event.screenY });
+  });
+  addEventListener('mouseup', () => {
+    dragging = '';
+  });
+}

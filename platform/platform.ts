@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { startBridgeServer } from './bridge/server.ts';
+import { findBrowser, launchBrowser } from './browser.ts';
+import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
+import { createDialogs } from './dbus/dialogs.ts';
+import { createNotices } from './dbus/notices.ts';
+import { followPower } from './dbus/power.ts';
+import { createTray } from './dbus/tray.ts';
+import type { WindowDesktop } from './openWindow.ts';
+import { readPicture } from './picture.ts';
+import { openPopups } from './popups.ts';
+import { createShell } from './shell.ts';
+import { createSignal } from './signal.ts';
+import { createTheme } from './theme.ts';
+import type { DesktopWindow, Platform, PlatformOptions } from './types.ts';
+import { createWindow } from './window.ts';
+import { connectDisplay } from './x11/connection.ts';
+import { followDisplays } from './x11/displays.ts';
+import { parkNewWindows } from './x11/parking.ts';
+
+const WINDOW_ICON_SIZE = 64;
+
+/**
+ * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
+ * starting; rejects with a `PlatformError` when there is no browser or no display.
+ */
+export async function openPlatform(options: PlatformOptions): Promise<Platform> {
+  const program = options.browser ?? findBrowser();
+  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]);
+
+  const windowClass = randomUUID();
+  const parking = parkNewWindows(display, windowClass);
+  const browser = launchBrowser({ program, profileDir: options.profileDir, windowClass, scale: display.scale });
+  const popups = browser.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+  popups.catch(() => {});
+  const session = connectSessionBus();
+  const system = connectSystemBus();
+
+  const desktop: WindowDesktop = {
+    name: options.name,
+    icon: popups.then((it) => readPicture(it, options.icon, WINDOW_ICON_SIZE)),
+    popups,
+    display,
+    theme: createTheme(session),
+    bridgeHost: options.bridge,
+    bridgeServer,
+    xWindows: new WeakMap(),
+  };
+  desktop.icon.catch(() => {});
+  const windows = new Set<DesktopWindow>();
+  let lastId = 0;
+
+  const lost = createSignal<string>();
+  let closing = false;
+  browser
+    .then(
+      ({ ended }) => ended,
+      (error: Error) => error.message,
+    )
+    .then((reason) => {
+      for (const window of windows) window.destroy();
+      if (!closing) lost.raise(reason);
+    });
+
+  return {
+    displays: await followDisplays(display),
+    theme: desktop.theme,
+    notices: createNotices(session, options.name, options.icon),
+    dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
+    shell: createShell(session),
+    power: followPower(session, system),
+    onLost: lost.subscribe,
+
+    createWindow(windowOptions) {
+      lastId += 1;
+      const window = createWindow(desktop, lastId, windowOptions);
+      windows.add(window);
+      window.on('closed', () => windows.delete(window));
+      return window;
+    },
+    createTray: (trayOptions) =>
+      createTray(
+        {
+          session,
+          name: options.name,
+          dense: display.scale > 1,
+          readPicture: async (file) => readPicture(await popups, file),
+        },
+        trayOptions,
+      ),
+    async close() {
+      closing = true;
+      for (const window of windows) window.destroy();
+      await browser.then(
+        (it) => it.close(),
+        () => {},
+      );
+      bridgeServer.close();
+      display.client.terminate();
+      for (const bus of [session, system]) (await bus)?.close();
+    },
+  };
+}

@@ -1,0 +1,125 @@
+import { createBridgeLink } from './bridge/link.ts';
+import { openWindow, type WindowDesktop, type WindowParts } from './openWindow.ts';
+import { createEvents } from './signal.ts';
+import type { DesktopWindow, WindowEvents, WindowOptions } from './types.ts';
+
+/** A window that is there at once; what is asked of it waits, in order, until the browser has opened it. */
+export function createWindow(desktop: WindowDesktop, id: number, options: WindowOptions): DesktopWindow {
+  const events = createEvents<WindowEvents>();
+  let destroyed = false;
+  let visible = false;
+  let loading = true;
+  let url = options.url;
+  let parts: WindowParts | null = null;
+
+  const window: DesktopWindow = {
+    id,
+    get destroyed() {
+      return destroyed;
+    },
+    get visible() {
+      return visible;
+    },
+    get minimized() {
+      return parts?.xWindow.minimized ?? false;
+    },
+    get loading() {
+      return loading;
+    },
+    get url() {
+      return url;
+    },
+    get bounds() {
+      return parts?.xWindow.bounds ?? { x: 0, y: 0, ...options.bounds };
+    },
+    get normalBounds() {
+      return window.bounds;
+    },
+
+    show: () => show(true),
+    showWithoutFocus: () => show(false),
+    hide() {
+      if (!visible) return;
+      visible = false;
+      whenOpen(({ xWindow }) => xWindow.hide());
+      events.raise('hidden', undefined);
+    },
+    minimize: () => whenOpen(({ xWindow }) => xWindow.minimize()),
+    restore: () => whenOpen(({ xWindow }) => xWindow.minimized && xWindow.focus()),
+    focus: () => whenOpen(({ xWindow }) => xWindow.focus()),
+    setBounds: async (bounds) => (await opened).xWindow.setBounds(bounds),
+    setBackgroundColor: (color) => whenOpen((it) => it.paintBackground(color)),
+    close() {
+      if (allowClose()) window.destroy();
+    },
+    destroy() {
+      whenOpen((it) => it.close());
+      end();
+    },
+
+    load: (address) => whenOpen(({ page }) => page.navigate(address)),
+    reload: ({ bypassCache = false } = {}) => whenOpen(({ page }) => page.reload(bypassCache)),
+    run: async (expression) => (await opened).page.run(expression),
+    send: (channel, payload) => link.send(['push', channel, payload]),
+    on: events.on,
+  };
+
+  const link = createBridgeLink(desktop.bridgeHost, window);
+  events.on('load-started', () => {
+    loading = true;
+    link.expectDocument(true);
+  });
+  events.on('navigated', (to) => {
+    if (to.mainFrame) url = to.url;
+  });
+  events.on('load-finished', () => {
+    loading = false;
+  });
+  events.on('load-failed', ({ mainFrame }) => {
+    if (!mainFrame) return;
+    loading = false;
+    link.expectDocument(false);
+  });
+  events.on('page-gone', () => link.expectDocument(false));
+  events.on('ready-to-show', () => {
+    if (options.show === 'never') whenOpen(({ xWindow }) => visible || xWindow.hide());
+    else show(options.show !== 'when-painted-without-focus');
+  });
+
+  const opened = openWindow(desktop, options, { events, link, allowClose, ended: end });
+  // A browser that ends takes all windows with it, and is reported once.
+  opened.then(
+    (open) => {
+      parts = open;
+    },
+    () => {},
+  );
+  desktop.xWindows.set(
+    window,
+    opened.then(({ xWindow }) => xWindow),
+  );
+  return window;
+
+  function whenOpen(act: (open: WindowParts) => void) {
+    opened.then(act).catch(() => {});
+  }
+
+  function allowClose(): boolean {
+    return destroyed || (options.allowClose?.() ?? true);
+  }
+
+  function show(focus: boolean) {
+    if (destroyed) return;
+    whenOpen(({ xWindow }) => xWindow.show(focus));
+    if (visible) return;
+    visible = true;
+    events.raise('shown', undefined);
+  }
+
+  function end() {
+    if (destroyed) return;
+    destroyed = true;
+    visible = false;
+    events.raise('closed', undefined);
+  }
+}

@@ -1,0 +1,92 @@
+import x11, { type Display, type XClient } from 'x11';
+import { PlatformError } from '../platformError.ts';
+
+/** Names that windows and the desktop agree on; fetched once, so that they are at hand without waiting. */
+const ATOM_NAMES = [
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_FRAME_EXTENTS',
+  '_NET_WM_DESKTOP',
+  '_NET_WM_ICON',
+  '_NET_WM_NAME',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_SKIP_PAGER',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_STATE_STICKY',
+  '_NET_WM_USER_TIME',
+  '_NET_WORKAREA',
+  'RESOURCE_MANAGER',
+  'UTF8_STRING',
+  'WM_CHANGE_STATE',
+  'WM_CLASS',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
+  'WM_STATE',
+  'WM_TRANSIENT_FOR',
+  'WM_WINDOW_ROLE',
+  'ATOM',
+  'CARDINAL',
+  'STRING',
+  'WINDOW',
+] as const;
+export type AtomName = (typeof ATOM_NAMES)[number];
+
+export interface XConnection {
+  readonly client: XClient;
+  readonly root: number;
+  readonly atoms: Readonly<Record<AtomName, number>>;
+  /** The part of a window's number that tells its program. */
+  readonly programMask: number;
+  /** How many pixels of the screen one pixel of a page takes. */
+  readonly scale: number;
+}
+
+export const eventMask = { structure: 1 << 17, substructure: 1 << 19, property: 1 << 22 };
+
+export async function connectDisplay(): Promise<XConnection> {
+  const display = await answer<Display>((done) => {
+    // A window may vanish between two requests: such errors concern nobody, and a lost display ends the browser too.
+    x11.createClient({}, done).on('error', () => {});
+  }).catch(() => {
+    throw new PlatformError(
+      process.env.DISPLAY ? `The display ${process.env.DISPLAY} cannot be reached.` : 'No display: DISPLAY is not set.',
+    );
+  });
+  const { client } = display;
+  const numbers = await Promise.all(
+    ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
+  );
+  const atoms = Object.fromEntries(ATOM_NAMES.map((name, at) => [name, numbers[at]])) as Record<AtomName, number>;
+  const root = display.screen[0]?.root ?? 0;
+  client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
+  const connection = { client, root, atoms, programMask: ~display.resource_mask, scale: 1 };
+  return { ...connection, scale: scaleOf((await readProperty(connection, root, 'RESOURCE_MANAGER')).toString()) };
+}
+
+/** Desktops tell how large they draw by the dots per inch of their text, of which 96 are the ordinary size. */
+export function scaleOf(resources: string): number {
+  const dots = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96);
+  return Math.max(1, Math.round((dots / 96) * 100) / 100);
+}
+
+/** The answer of one request. */
+export function answer<T>(ask: (done: (error: Error | null, value: T) => void) => void): Promise<T> {
+  return new Promise((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))));
+}
+
+/** A property's bytes; none when the window is gone or has no such property. */
+export async function readProperty({ client, atoms }: XConnection, window: number, name: AtomName): Promise<Buffer> {
+  const empty = Buffer.alloc(0);
+  return answer<{ data: Buffer }>((done) => client.GetProperty(0, window, atoms[name], 0, 0, 65536, done)).then(
+    ({ data }) => data,
+    () => empty,
+  );
+}
+
+/** The 32-bit numbers of a property. */
+export async function readNumbers(connection: XConnection, window: number, name: AtomName): Promise<number[]> {
+  const data = await readProperty(connection, window, name);
+  return Array.from({ length: data.length >> 2 }, (_, at) => data.readInt32LE(at * 4));
+}

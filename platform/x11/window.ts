@@ -1,0 +1,225 @@
+import type { Picture } from '../picture.ts';
+import { createSignal } from '../signal.ts';
+import type { Rect, Size, Subscribe } from '../types.ts';
+import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
+import { sizeHints } from './sizeHints.ts';
+
+/** A browser window as the desktop sees it: its place, its state, and what the window manager knows of it. */
+export interface XWindow {
+  readonly id: number;
+  readonly bounds: Rect;
+  readonly minimized: boolean;
+  show(focus: boolean): void;
+  hide(): void;
+  minimize(): void;
+  focus(): void;
+  setBounds(bounds: Rect): Promise<Rect>;
+  setBackgroundColor(color: string): void;
+  setIcon(icon: Picture): void;
+  readonly onMoved: Subscribe<Rect>;
+  readonly onResized: Subscribe<Rect>;
+  readonly onMinimized: Subscribe<boolean>;
+}
+
+export interface XWindowOptions {
+  bounds: Size & Partial<Rect>;
+  className: string;
+  title: string | undefined;
+  fixedSize: boolean;
+  minSize: Size | undefined;
+  frameless: boolean;
+  alwaysOnTop: boolean;
+  onAllWorkspaces: boolean;
+  skipTaskbar: boolean;
+  parent: number | undefined;
+}
+
+const ALL_WORKSPACES = 0xffffffff;
+const ICONIC = 3;
+const FROM_PAGER = 2;
+const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
+/** A window manager that leaves a request alone says nothing about it. */
+const PLACE_ANSWER_MS = 250;
+
+/** Takes over a parked window. Bounds are in page pixels. */
+export function createXWindow(x: XConnection, id: number, options: XWindowOptions): XWindow {
+  const { client, root, atoms, scale } = x;
+  const moved = createSignal<Rect>();
+  const resized = createSignal<Rect>();
+  const minimizedChanged = createSignal<boolean>();
+  const placed = createSignal();
+
+  const pixels = (rect: Rect) => mapRect(rect, (value) => Math.round(value * scale));
+  const pagePixels = (rect: Rect) => mapRect(rect, (value) => Math.round(value / scale));
+
+  let bounds: Rect = { x: 0, y: 0, ...options.bounds };
+  let hasPlace = options.bounds.x !== undefined;
+  /** A parked window has not been seen yet; its page believes that it is, and paints. */
+  let state: 'parked' | 'shown' | 'hidden' = 'parked';
+  let minimized = false;
+
+  // The browser writes its own values now and then; ours are put back.
+  const pinned = new Map<number, { type: number; format: 8 | 32; data: Buffer }>();
+  const pin = (name: AtomName, type: AtomName, format: 8 | 32, data: Buffer) => {
+    pinned.set(atoms[name], { type: atoms[type], format, data });
+    client.ChangeProperty(0, id, atoms[name], atoms[type], format, data);
+  };
+  const pinSize = () =>
+    pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(bounds), hasPlace, minimumSize(), options.fixedSize));
+  const minimumSize = () =>
+    options.minSize && { width: options.minSize.width * scale, height: options.minSize.height * scale };
+
+  pin('WM_CLASS', 'STRING', 8, Buffer.from(`${options.className}\0${options.className}\0`));
+  pinSize();
+  // The browser fits a new window to the display.
+  client.ConfigureWindow(id, { width: pixels(bounds).width, height: pixels(bounds).height });
+  if (options.title) pin('_NET_WM_NAME', 'UTF8_STRING', 8, Buffer.from(options.title));
+  if (options.frameless) pin('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', 32, numbers(2, 0, 0, 0, 0));
+  if (options.parent) pin('WM_TRANSIENT_FOR', 'WINDOW', 32, numbers(options.parent));
+
+  client.on('event', (event) => {
+    if (event.wid !== id) return;
+    if (event.name === 'ConfigureNotify') void readPlace();
+    if (event.name !== 'PropertyNotify') return;
+    if (event.atom === atoms._NET_WM_STATE) void readState();
+    const wanted = pinned.get(event.atom ?? 0);
+    if (wanted) void putBack(event.atom ?? 0, wanted);
+  });
+
+  async function putBack(name: number, wanted: { type: number; format: 8 | 32; data: Buffer }) {
+    const { data } = await answer<{ data: Buffer }>((done) => client.GetProperty(0, id, name, 0, 0, 65536, done)).catch(
+      () => wanted,
+    );
+    if (pinned.get(name) === wanted && !data.equals(wanted.data))
+      client.ChangeProperty(0, id, name, wanted.type, wanted.format, wanted.data);
+  }
+
+  /** Where the page itself stands on the screen, whatever frame the window manager put around it. */
+  async function readPlace() {
+    if (state === 'parked') return;
+    const [corner, size] = await Promise.all([
+      answer<{ destX: number; destY: number }>((done) => client.TranslateCoordinates(id, root, 0, 0, done)),
+      answer<{ width: number; height: number }>((done) => client.GetGeometry(id, done)),
+    ]).catch(() => [null, null]);
+    if (!corner || !size) return;
+    const before = bounds;
+    bounds = pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height });
+    if (bounds.x !== before.x || bounds.y !== before.y) moved.raise(bounds);
+    if (bounds.width !== before.width || bounds.height !== before.height) resized.raise(bounds);
+    placed.raise();
+  }
+
+  async function readState() {
+    const hidden = (await readNumbers(x, id, '_NET_WM_STATE')).includes(atoms._NET_WM_STATE_HIDDEN);
+    // The window manager clears the state of a window that it no longer shows.
+    if (state === 'hidden' && !hidden) markHidden();
+    if (state !== 'shown' || hidden === minimized) return;
+    minimized = hidden;
+    minimizedChanged.raise(minimized);
+  }
+
+  /** The browser takes this for a minimised window, and tells the page that it is hidden. */
+  function markHidden() {
+    setStates(atoms._NET_WM_STATE_HIDDEN);
+  }
+  function setStates(...states: number[]) {
+    client.ChangeProperty(0, id, atoms._NET_WM_STATE, atoms.ATOM, 32, numbers(...states));
+  }
+
+  return {
+    id,
+    get bounds() {
+      return bounds;
+    },
+    get minimized() {
+      return minimized;
+    },
+    show(focus) {
+      if (state !== 'shown') {
+        if (state === 'parked') {
+          const { x: left, y: top } = pixels(bounds);
+          client.UnmapWindow(id);
+          client.ReparentWindow(id, root, left, top);
+        }
+        state = 'shown';
+        setStates(
+          ...(options.alwaysOnTop ? [atoms._NET_WM_STATE_ABOVE] : []),
+          ...(options.onAllWorkspaces ? [atoms._NET_WM_STATE_STICKY] : []),
+          ...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []),
+        );
+        if (options.onAllWorkspaces)
+          client.ChangeProperty(0, id, atoms._NET_WM_DESKTOP, atoms.CARDINAL, 32, numbers(ALL_WORKSPACES));
+        // A time of zero asks the window manager to leave the focus where it is.
+        if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
+        else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
+        client.MapWindow(id);
+      }
+      if (focus) this.focus();
+    },
+    hide() {
+      if (state === 'shown') {
+        client.UnmapWindow(id);
+        // A minimised window is unmapped already; only this message tells that it goes for good.
+        client.SendEvent(root, false, REDIRECT_AND_NOTIFY, {
+          name: 'UnmapNotify',
+          event: root,
+          wid: id,
+          fromConfigure: false,
+        });
+        state = 'hidden';
+        minimized = false;
+      }
+      markHidden();
+    },
+    minimize() {
+      client.SendClientMessage(root, id, atoms.WM_CHANGE_STATE, 32, [ICONIC]);
+    },
+    focus() {
+      client.SendClientMessage(root, id, atoms._NET_ACTIVE_WINDOW, 32, [FROM_PAGER, 0, 0]);
+    },
+    async setBounds(wanted) {
+      if (sameRect(wanted, bounds) && (hasPlace || state === 'shown')) return bounds;
+      hasPlace = true;
+      if (state !== 'shown') {
+        // Nobody else has a say in the place of a hidden window.
+        bounds = wanted;
+        pinSize();
+        client.ConfigureWindow(id, pixels(wanted));
+        return bounds;
+      }
+      const answered = new Promise<void>((resolve) => {
+        const late = setTimeout(resolve, PLACE_ANSWER_MS);
+        const stop = placed.subscribe(() => {
+          clearTimeout(late);
+          stop();
+          resolve();
+        });
+      });
+      if (options.fixedSize)
+        pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(wanted), true, undefined, true));
+      client.ConfigureWindow(id, pixels(wanted));
+      await answered;
+      return bounds;
+    },
+    setBackgroundColor(color) {
+      client.ChangeWindowAttributes(id, { backgroundPixel: Number.parseInt(color.slice(1), 16) });
+    },
+    setIcon: ({ width, height, argb }) =>
+      pin('_NET_WM_ICON', 'CARDINAL', 32, Buffer.concat([numbers(width, height), argb])),
+    onMoved: moved.subscribe,
+    onResized: resized.subscribe,
+    onMinimized: minimizedChanged.subscribe,
+  };
+}
+
+function numbers(...values: number[]): Buffer {
+  return Buffer.from(Uint32Array.from(values).buffer);
+}
+
+function mapRect(rect: Rect, change: (value: number) => number): Rect {
+  return { x: change(rect.x), y: change(rect.y), width: change(rect.width), height: change(rect.height) };
+}
+
+function sameRect(a: Rect, b: Rect): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}

@@ -1,0 +1,135 @@
+/** The parts of the package `x11` that are used here. */
+declare module 'x11' {
+  export interface XEvent {
+    name: string;
+    /** The window that the event is about; for configure and map events, the one that listens. */
+    wid: number;
+    wid1?: number;
+    parent?: number;
+    atom?: number;
+    x?: number;
+    y?: number;
+    width?: number;
+    height?: number;
+    overrideRedirect?: boolean | number;
+  }
+  export interface Property {
+    type: number;
+    format: number;
+    data: Buffer;
+  }
+  export interface Geometry {
+    xPos: number;
+    yPos: number;
+    width: number;
+    height: number;
+  }
+  type Answer<T> = (error: Error | null, answer: T) => void;
+  interface Attributes {
+    eventMask?: number;
+    overrideRedirect?: boolean;
+    backgroundPixel?: number;
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): this;
+    on(event: 'error', listener: (error: Error) => void): this;
+    on(event: 'end', listener: () => void): this;
+    terminate(): void;
+    AllocID(): number;
+    InternAtom(onlyExisting: boolean, name: string, answer: Answer<number>): void;
+    CreateWindow(
+      wid: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      kind: number,
+      visual: number,
+      attributes: Attributes,
+    ): void;
+    ChangeWindowAttributes(wid: number, attributes: Attributes): void;
+    ReparentWindow(wid: number, parent: number, x: number, y: number): void;
+    MapWindow(wid: number): void;
+    UnmapWindow(wid: number): void;
+    RaiseWindow(wid: number): void;
+    ClearArea(wid: number, x: number, y: number, width: number, height: number, exposures: boolean): void;
+    ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
+    GetGeometry(wid: number, answer: Answer<Geometry>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      answer: Answer<{ destX: number; destY: number }>,
+    ): void;
+    ChangeProperty(
+      mode: number,
+      wid: number,
+      name: number,
+      type: number,
+      format: number,
+      data: Buffer | number[],
+    ): void;
+    DeleteProperty(wid: number, name: number): void;
+    GetProperty(
+      remove: number,
+      wid: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      answer: Answer<Property>,
+    ): void;
+    SendClientMessage(
+      to: number,
+      about: number,
+      type: number,
+      format: number,
+      data: number[],
+      eventMask?: number,
+    ): void;
+    SendEvent(
+      to: number,
+      propagate: boolean,
+      eventMask: number,
+      event: { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean },
+    ): void;
+    require(extension: 'randr', answer: Answer<RandR>): void;
+    require(extension: 'shape', answer: Answer<Shape>): void;
+  }
+  export interface RandR {
+    GetScreenResourcesCurrent(wid: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;
+    GetCrtcInfo(crtc: number, time: number, answer: Answer<Crtc>): void;
+    GetOutputPrimary(wid: number, answer: Answer<number>): void;
+  }
+  export interface Crtc {
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+    mode: number;
+    output: number[];
+  }
+  export interface Shape {
+    Rectangles(
+      kind: number,
+      operation: number,
+      wid: number,
+      x: number,
+      y: number,
+      rectangles: [number, number, number, number][],
+      order?: number,
+    ): void;
+  }
+  export interface Display {
+    client: XClient;
+    screen: { root: number }[];
+    resource_mask: number;
+  }
+  const x11: { createClient(options: { display?: string }, answer: Answer<Display>): XClient };
+  export default x11;
+}
