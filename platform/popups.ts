@@ -39,8 +39,13 @@ export async function openPopups(
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const page = session(sessionId);
-    const { targetId } = targetInfo;
-    if (targetInfo.type !== 'page') {
+    const { targetId, url, type } = targetInfo;
+    // Reached through the menu of a text field.
+    if (url.startsWith('devtools:')) {
+      browser.tell('Target.closeTarget', { targetId });
+      return;
+    }
+    if (type !== 'page') {
       page.tell('Runtime.runIfWaitingForDebugger');
       return;
     }

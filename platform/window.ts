@@ -8,7 +8,6 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
   const events = createEvents<WindowEvents>();
   let destroyed = false;
   let visible = false;
-  let loading = true;
   let url = options.url;
   let parts: WindowParts | null = null;
 
@@ -24,7 +23,7 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
       return parts?.xWindow.minimized ?? false;
     },
     get loading() {
-      return loading;
+      return parts?.page.loading ?? true;
     },
     get url() {
       return url;
@@ -65,21 +64,11 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
   };
 
   const link = createBridgeLink(desktop.bridgeHost, window);
-  events.on('load-started', () => {
-    loading = true;
-    link.expectDocument(true);
-  });
+  events.on('load-started', () => link.expectDocument(true));
   events.on('navigated', (to) => {
     if (to.mainFrame) url = to.url;
   });
-  events.on('load-finished', () => {
-    loading = false;
-  });
-  events.on('load-failed', ({ mainFrame }) => {
-    if (!mainFrame) return;
-    loading = false;
-    link.expectDocument(false);
-  });
+  events.on('load-failed', ({ mainFrame }) => mainFrame && link.expectDocument(false));
   events.on('page-gone', () => link.expectDocument(false));
   events.on('ready-to-show', () => {
     if (options.show === 'never') whenOpen(({ xWindow }) => visible || xWindow.hide());

@@ -22,10 +22,10 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
   // The browser gives every frame this function; only the window's own page may use it, and only here.
   const announce = Reflect.get(globalThis, options.announcer) as (pass: string) => void;
   Reflect.deleteProperty(globalThis, options.announcer);
-  if (window !== window.top) return;
+  if (window !== window.top || !/^(file|https?):/.test(location.protocol)) return;
 
   // Good for one connection, so it is worth nothing to whoever sees it later.
-  const pass = crypto.randomUUID();
+  const pass = crypto.getRandomValues(new BigUint64Array(2)).join('-');
   announce(pass);
   const socket = new WebSocket(`ws://127.0.0.1:${options.port}`, pass);
   socket.binaryType = 'arraybuffer';

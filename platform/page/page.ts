@@ -1,8 +1,7 @@
-import type { Protocol } from 'devtools-protocol';
-import { FILE_QUESTION } from '../bridge/filePaths.ts';
 import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
+import { followConsole } from './console.ts';
 import { netErrorNumber } from './netErrors.ts';
 
 /** What a page asks leave for. */
@@ -18,100 +17,103 @@ export interface PageRules {
 export interface Page {
   /** The address that the host asked for last. */
   readonly requested: string;
+  readonly loading: boolean;
   navigate(url: string): void;
   reload(bypassCache: boolean): void;
   run(expression: string): Promise<unknown>;
 }
 
+/** The browser's own page about a failed load names the failure. */
+const SHOWN_ERROR = 'loadTimeDataRaw.errorCode';
+const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))';
+
 /** Follows the page of a new window; `mainFrame` is its frame's id. */
 export function followPage(session: Session, mainFrame: string, events: Events<WindowEvents>, rules: PageRules): Page {
-  let document = '';
-  let documentUrl = '';
-  let failed = false;
+  let document: { id: string; url: string; failedUrl: string | undefined } = { id: '', url: '', failedUrl: undefined };
+  let loading = true;
   let painted = false;
   /** The address that the host itself asked for: it needs nobody's leave. */
   let requested = '';
-  let reloading = false;
+  /** A new document is on its way: the old one may go without anybody's leave to close. */
+  let leaving = false;
   let documentCame = () => {};
   const firstDocument = new Promise<void>((resolve) => {
     documentCame = resolve;
   });
 
-  session.on('Page.frameStartedLoading', ({ frameId }) => {
-    if (frameId === mainFrame) events.raise('load-started', undefined);
+  session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+    if (frameId !== mainFrame || /same/i.test(navigationType)) return;
+    loading = true;
+    events.raise('load-started', undefined);
+  });
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === mainFrame) loading = false;
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     const isMain = frame.id === mainFrame;
+    const url = frame.url + (frame.urlFragment ?? '');
     if (isMain) {
-      document = frame.loaderId;
-      documentUrl = frame.url + (frame.urlFragment ?? '');
-      failed = frame.unreachableUrl !== undefined;
-      reloading = false;
+      document = { id: frame.loaderId, url, failedUrl: frame.unreachableUrl };
+      leaving = false;
       documentCame();
+      // The browser asks before it closes a page only if somebody has used it.
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
     }
-    const url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
-    if (frame.unreachableUrl) void reportFailure(frame.unreachableUrl, isMain);
-    else events.raise('navigated', { url, mainFrame: isMain, sameDocument: false });
+    if (!frame.unreachableUrl) events.raise('navigated', { url, mainFrame: isMain, sameDocument: false });
+    else if (!isMain) reportFailure('ERR_FAILED', frame.unreachableUrl, false);
   });
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-    if (frameId === mainFrame) documentUrl = url;
+    if (frameId === mainFrame) document.url = url;
     events.raise('navigated', { url, mainFrame: frameId === mainFrame, sameDocument: true });
   });
-  session.on('Page.lifecycleEvent', ({ frameId, loaderId, name }) => {
-    if (frameId !== mainFrame || loaderId !== document) return;
-    if (name === 'load' && !failed) events.raise('load-finished', undefined);
-    if (painted || (failed && !rules.showsFailures) || (name !== 'load' && name !== 'firstContentfulPaint')) return;
+  session.on('Page.lifecycleEvent', async ({ loaderId, name }) => {
+    if (loaderId !== document.id) return;
+    const { failedUrl } = document;
+    if (failedUrl !== undefined) {
+      if (name === 'DOMContentLoaded') reportFailure(await run(SHOWN_ERROR).catch(() => null), failedUrl, true);
+      if (!rules.showsFailures) return;
+    } else if (name === 'load') {
+      loading = false;
+      events.raise('load-finished', undefined);
+    }
+    // A page may draw nothing at all.
+    if (name === 'load') await run(TWO_FRAMES).catch(() => {});
+    if (painted || (name !== 'load' && name !== 'firstContentfulPaint')) return;
     painted = true;
     events.raise('ready-to-show', undefined);
   });
 
-  async function reportFailure(url: string, isMain: boolean) {
-    const name = isMain ? await run('loadTimeDataRaw.errorCode').catch(() => null) : null;
-    const description = typeof name === 'string' ? name : 'ERR_FAILED';
+  function reportFailure(error: unknown, url: string, isMain: boolean) {
+    const description = typeof error === 'string' ? error : 'ERR_FAILED';
+    if (isMain) loading = false;
     events.raise('load-failed', { code: netErrorNumber(description), description, url, mainFrame: isMain });
   }
 
   session.on('Fetch.requestPaused', ({ requestId, request, frameId, redirectedRequestId }) => {
     const url = request.url + (request.urlFragment ?? '');
-    const isOwn =
-      !redirectedRequestId && (url === requested || (reloading && request.url === documentUrl.split('#')[0]));
+    const isOwn = !redirectedRequestId && (url === requested || request.url === document.url.split('#')[0]);
     if (frameId !== mainFrame || isOwn || rules.allowNavigation(url))
       session.tell('Fetch.continueRequest', { requestId });
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   });
   session.on('Page.windowOpen', ({ url }) => rules.newWindow(url));
 
+  session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+    // A link that was clicked with the middle button or with a key held down.
+    if (disposition === 'newTab' || disposition === 'newWindow') rules.newWindow(url);
+    else if (frameId === mainFrame) leaving = true;
+  });
+  session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
+    if (frameId === mainFrame) leaving = false;
+  });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
     // The same question comes before a new document and before the window closes.
-    session.tell('Page.handleJavaScriptDialog', { accept: reloading || rules.allowClose() });
+    session.tell('Page.handleJavaScriptDialog', { accept: leaving || rules.allowClose() });
+    leaving = false;
   });
 
-  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
-    if (type === FILE_QUESTION) return;
-    const at = stackTrace?.callFrames[0];
-    const level =
-      type === 'error' || type === 'assert' ? 'error' : type === 'warning' || type === 'debug' ? type : 'info';
-    events.raise('console', {
-      level,
-      text: args.map(textOf).join(' '),
-      source: at?.url ?? '',
-      line: (at?.lineNumber ?? -1) + 1,
-    });
-  });
-  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
-    const what = exception?.description?.split('\n')[0] ?? (exception && textOf(exception)) ?? '';
-    events.raise('console', {
-      level: 'error',
-      text: `${text} ${what}`.trim(),
-      source: url ?? '',
-      line: lineNumber + 1,
-    });
-  });
-  session.on('Log.entryAdded', ({ entry }) => {
-    const level = entry.level === 'verbose' ? 'debug' : entry.level;
-    events.raise('console', { level, text: entry.text, source: entry.url ?? '', line: (entry.lineNumber ?? -1) + 1 });
-  });
+  followConsole(session, (message) => events.raise('console', message));
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
 
   async function run(expression: string): Promise<unknown> {
@@ -134,12 +136,16 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     get requested() {
       return requested;
     },
+    get loading() {
+      return loading;
+    },
     navigate(url) {
       requested = url;
+      leaving = true;
       session.tell('Page.navigate', { url });
     },
     reload(ignoreCache) {
-      reloading = true;
+      leaving = true;
       session.tell('Page.reload', { ignoreCache });
     },
     async run(expression) {
@@ -147,12 +153,4 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       return run(expression);
     },
   };
-}
-
-function textOf({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string {
-  return value === undefined
-    ? (description ?? unserializableValue ?? 'undefined')
-    : typeof value === 'string'
-      ? value
-      : JSON.stringify(value);
 }

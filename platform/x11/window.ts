@@ -36,6 +36,7 @@ export interface XWindowOptions {
 
 const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
+const NO_WINDOW = 0;
 const FROM_PAGER = 2;
 const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
 /** A window manager that leaves a request alone says nothing about it. */
@@ -57,6 +58,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A parked window has not been seen yet; its page believes that it is, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
+  let focused = false;
 
   // The browser writes its own values now and then; ours are put back.
   const pinned = new Map<number, { type: number; format: 8 | 32; data: Buffer }>();
@@ -80,6 +82,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   client.on('event', (event) => {
     if (event.wid !== id) return;
     if (event.name === 'ConfigureNotify') void readPlace();
+    if (event.name === 'FocusIn' || event.name === 'FocusOut') focused = event.name === 'FocusIn';
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === atoms._NET_WM_STATE) void readState();
     const wanted = pinned.get(event.atom ?? 0);
@@ -158,6 +161,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     },
     hide() {
       if (state === 'shown') {
+        // The browser must lose the focus before the window goes, or it will not notice when the focus is back.
+        if (focused) client.SetInputFocus(NO_WINDOW, NO_WINDOW);
         client.UnmapWindow(id);
         // A minimised window is unmapped already; only this message tells that it goes for good.
         client.SendEvent(root, false, REDIRECT_AND_NOTIFY, {

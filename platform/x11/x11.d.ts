@@ -55,8 +55,7 @@ declare module 'x11' {
     ReparentWindow(wid: number, parent: number, x: number, y: number): void;
     MapWindow(wid: number): void;
     UnmapWindow(wid: number): void;
-    RaiseWindow(wid: number): void;
-    ClearArea(wid: number, x: number, y: number, width: number, height: number, exposures: boolean): void;
+    SetInputFocus(wid: number, revertTo: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
     GetGeometry(wid: number, answer: Answer<Geometry>): void;
     TranslateCoordinates(

@@ -1,0 +1,41 @@
+import type { Protocol } from 'devtools-protocol';
+import { FILE_QUESTION } from '../bridge/filePaths.ts';
+import type { Session } from '../devtools.ts';
+import type { WindowEvents } from '../types.ts';
+
+/** What the page writes to its console, what it fails to handle, and what the browser has to say about it. */
+export function followConsole(session: Session, report: (message: WindowEvents['console']) => void) {
+  session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+    if (type === FILE_QUESTION) return;
+    const at = stackTrace?.callFrames[0];
+    const level =
+      type === 'error' || type === 'assert' ? 'error' : type === 'warning' || type === 'debug' ? type : 'info';
+    report({
+      level,
+      text: args.map(textOf).join(' '),
+      source: at?.url ?? '',
+      line: (at?.lineNumber ?? -1) + 1,
+    });
+  });
+  session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
+    const what = exception?.description?.split('\n')[0] ?? (exception && textOf(exception)) ?? '';
+    report({
+      level: 'error',
+      text: `${text} ${what}`.trim(),
+      source: url ?? '',
+      line: lineNumber + 1,
+    });
+  });
+  session.on('Log.entryAdded', ({ entry }) => {
+    const level = entry.level === 'verbose' ? 'debug' : entry.level;
+    report({ level, text: entry.text, source: entry.url ?? '', line: (entry.lineNumber ?? -1) + 1 });
+  });
+}
+
+function textOf({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string {
+  return value === undefined
+    ? (description ?? unserializableValue ?? 'undefined')
+    : typeof value === 'string'
+      ? value
+      : JSON.stringify(value);
+}

@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
+import { openPlatform } from '../platform.ts';
+import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
+
+/** The platform at work on a desktop that nobody sees. */
+export interface RealPlatform {
+  readonly platform: Platform;
+  readonly desktop: VirtualDesktop;
+  /** What the bridge asks of the host; a test puts in its own answers. */
+  readonly host: BridgeHost;
+  readonly folder: string;
+  /** A page of its own with this content. */
+  page(content: string): string;
+  /** A window that has shown itself, in the middle of the screen unless the options say otherwise. */
+  open(content: string, options?: Partial<WindowOptions>): Promise<DesktopWindow>;
+  close(): Promise<void>;
+}
+
+export const PLACE: Rect = { x: 400, y: 200, width: 500, height: 400 };
+
+export async function startRealPlatform(): Promise<RealPlatform> {
+  const folder = mkdtempSync(join(tmpdir(), 'platform-'));
+  const desktop = await startVirtualDesktop();
+  // The browser, the mouse and the keyboard find their display by the environment of this process.
+  Object.assign(process.env, desktop.env);
+  const host: BridgeHost = {
+    request: async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`)),
+    message: () => {},
+    externalLinks: {},
+  };
+  const platform = await openPlatform({
+    name: 'Test Client',
+    icon: join(import.meta.dirname, '../../res/app_icon.png'),
+    profileDir: join(folder, 'profile'),
+    bridge: host,
+  });
+  let pages = 0;
+  const real: RealPlatform = {
+    platform,
+    desktop,
+    host,
+    folder,
+    page(content) {
+      pages += 1;
+      const file = join(folder, `page-${pages}.html`);
+      writeFileSync(file, `<!doctype html><title>Page ${pages}</title>${content}`);
+      return pathToFileURL(file).href;
+    },
+    async open(content, options = {}) {
+      const window = platform.createWindow({ url: real.page(content), bounds: PLACE, frameless: true, ...options });
+      await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
+      return window;
+    },
+    async close() {
+      await platform.close();
+      await desktop.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+  return real;
+}
+
+/** The next event of this kind. */
+export function next<E extends keyof WindowEvents>(window: DesktopWindow, event: E): Promise<WindowEvents[E]> {
+  return new Promise((resolve) => {
+    const stop = window.on(event, (payload) => {
+      stop();
+      resolve(payload);
+    });
+  });
+}
