@@ -10,6 +10,7 @@ import { isSamePage } from './page/ownPage.ts';
 import { followPage, type Page } from './page/page.ts';
 import { pageScript } from './page/source.ts';
 import { type DragMessage, dressWindow } from './page/windowScript.ts';
+import { keepPaintedShape } from './paintedShape.ts';
 import type { Picture } from './picture.ts';
 import type { Popups } from './popups.ts';
 import type { Events } from './signal.ts';
@@ -93,6 +94,7 @@ export async function openWindow(
     xWindow.setBackgroundColor(color);
   };
   if (options.backgroundColor) paintBackground(options.backgroundColor);
+  if (options.transparent) keepPaintedShape(session, popups, xWindow, events);
   const followTheme = () =>
     session.tell('Emulation.setEmulatedMedia', {
       features: [{ name: 'prefers-color-scheme', value: theme.dark ? 'dark' : 'light' }],

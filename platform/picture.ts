@@ -8,11 +8,15 @@ export interface Picture {
   argb: Buffer;
 }
 
-/** Reads a PNG file, fitted into a square of `size` pixels where one is given. The browser does the work. */
-export async function readPicture(popups: Popups, file: string, size?: number): Promise<Picture> {
-  const source = `data:image/png;base64,${readFileSync(file, 'base64')}`;
+/** Reads a PNG file, fitted into a square of `size` pixels where one is given. */
+export function readPicture(popups: Popups, file: string, size?: number): Promise<Picture> {
+  return decodePicture(popups, readFileSync(file, 'base64'), size);
+}
+
+/** Has the browser decode a PNG picture. */
+export async function decodePicture(popups: Popups, png: string, size?: number): Promise<Picture> {
   const read = (await popups.run(`(async () => {
-    const picture = await createImageBitmap(await (await fetch(${JSON.stringify(source)})).blob());
+    const picture = await createImageBitmap(new Blob([Uint8Array.from(atob('${png}'), (one) => one.charCodeAt(0))]));
     const [width, height] = [${size ?? 'picture.width'}, ${size ?? 'picture.height'}];
     const context = new OffscreenCanvas(width, height).getContext('2d');
     context.drawImage(picture, 0, 0, width, height);

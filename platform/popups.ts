@@ -73,6 +73,9 @@ export async function openPopups(
 
   browser.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
   const opener = await firstPage;
+  // It can open windows at once, but whatever runs there longer would be lost when its document arrives.
+  const arrived = new Promise((resolve) => opener.on('Page.frameNavigated', resolve));
+  opener.tell('Page.enable');
   const evaluate = async (expression: string) => {
     const { result } = await opener.send('Runtime.evaluate', {
       expression,
@@ -86,7 +89,10 @@ export async function openPopups(
   void parking.claim({ x: 0, y: 0, width: 0, height: 0 });
 
   return {
-    run: evaluate,
+    async run(expression) {
+      if ((await evaluate('location.href')) === 'about:blank') await arrived;
+      return evaluate(expression);
+    },
     async open({ x, y, width, height }) {
       const popup = new Promise<Opened>((resolve) => opening.push(resolve));
       const features = `noopener,popup,left=${x},top=${y},width=${width},height=${height}`;

@@ -1,3 +1,4 @@
+import type { Shape } from 'x11';
 import type { Picture } from '../picture.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
@@ -16,10 +17,14 @@ export interface XWindow {
   setBounds(bounds: Rect): Promise<Rect>;
   setBackgroundColor(color: string): void;
   setIcon(icon: Picture): void;
+  /** Leaves only these parts of the window, in pixels of the screen. */
+  setShape(parts: ShapePart[]): Promise<void>;
   readonly onMoved: Subscribe<Rect>;
   readonly onResized: Subscribe<Rect>;
   readonly onMinimized: Subscribe<boolean>;
 }
+
+export type ShapePart = [x: number, y: number, width: number, height: number];
 
 export interface XWindowOptions {
   bounds: Size & Partial<Rect>;
@@ -211,6 +216,10 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     },
     setIcon: ({ width, height, argb }) =>
       pin('_NET_WM_ICON', 'CARDINAL', 32, Buffer.concat([numbers(width, height), argb])),
+    async setShape(parts) {
+      const shape = await answer<Shape>((done) => client.require('shape', done));
+      shape.Rectangles(0, 0, id, 0, 0, parts);
+    },
     onMoved: moved.subscribe,
     onResized: resized.subscribe,
     onMinimized: minimizedChanged.subscribe,

@@ -115,13 +115,12 @@ declare module 'x11' {
   }
   export interface Shape {
     Rectangles(
-      kind: number,
       operation: number,
+      kind: number,
       wid: number,
       x: number,
       y: number,
-      rectangles: [number, number, number, number][],
-      order?: number,
+      rectangles: [x: number, y: number, width: number, height: number][],
     ): void;
   }
   export interface Display {

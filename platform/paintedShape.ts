@@ -1,0 +1,49 @@
+import type { Session } from './devtools.ts';
+import { decodePicture, type Picture } from './picture.ts';
+import type { Popups } from './popups.ts';
+import type { Events } from './signal.ts';
+import type { WindowEvents } from './types.ts';
+import type { ShapePart, XWindow } from './x11/window.ts';
+
+const REPORTER = 'reportChange';
+const WORLD = 'shape';
+/** Tells when elements come, go or change their looks; mere words do not change the outline. */
+const WATCH = `new MutationObserver(() => ${REPORTER}('')).observe(document, { childList: true, attributes: true, subtree: true })`;
+
+/**
+ * The browser's windows have no transparency. A transparent window is instead cut to what its page paints: the
+ * desktop shows through everywhere else, and takes the clicks there.
+ */
+export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWindow, events: Events<WindowEvents>) {
+  let pending = false;
+  const cut = async () => {
+    if (pending) return;
+    pending = true;
+    const { data } = await session.send('Page.captureScreenshot', { format: 'png' });
+    pending = false;
+    await xWindow.setShape(opaqueParts(await decodePicture(popups, data)));
+  };
+  const update = () => void cut().catch(() => {});
+
+  session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
+  session.tell('Runtime.addBinding', { name: REPORTER, executionContextName: WORLD });
+  session.tell('Page.addScriptToEvaluateOnNewDocument', { source: WATCH, worldName: WORLD });
+  session.on('Runtime.bindingCalled', ({ name }) => name === REPORTER && update());
+  events.on('ready-to-show', update);
+  events.on('resized', update);
+}
+
+/** Row by row, the stretches of a picture that hide what lies behind them. */
+export function opaqueParts({ width, height, argb }: Picture): ShapePart[] {
+  const parts: ShapePart[] = [];
+  const isOpaque = (x: number, y: number) => x < width && argb[(y * width + x) * 4 + 3] === 255;
+  for (let y = 0; y < height; y += 1) {
+    for (let x = 0; x < width; x += 1) {
+      if (!isOpaque(x, y)) continue;
+      const start = x;
+      while (isOpaque(x, y)) x += 1;
+      parts.push([start, y, x - start, 1]);
+    }
+  }
+  return parts;
+}
