@@ -3,11 +3,15 @@ import { join } from 'node:path';
 import { build } from 'vite';
 import { writeJsonFile } from '../../host/jsonFile.ts';
 import { type InstallationSettings, SETTINGS_FILE } from '../../host/settings.ts';
+import type { SceneName } from './scenes.ts';
 
 const PROGRAM = 'orvex-backend';
 
-/** Lays out an installation whose backend is the simulated one; `ORVEX_INSTALL_PREFIX` leads the host to it. */
-export async function installSimulatedBackend(prefix: string): Promise<void> {
+/**
+ * Lays out an installation whose backend is the simulated one, and beside it a home that keeps the client away
+ * from the user's own files. Gives the environment that leads the client there.
+ */
+export async function installSimulation(prefix: string, scene: SceneName = 'account'): Promise<NodeJS.ProcessEnv> {
   const folder = join(prefix, 'backend');
   await build({
     configFile: false,
@@ -33,4 +37,5 @@ export async function installSimulatedBackend(prefix: string): Promise<void> {
     },
   };
   writeJsonFile(join(prefix, SETTINGS_FILE), settings);
+  return { ORVEX_INSTALL_PREFIX: prefix, ORVEX_SCENE: scene, XDG_CONFIG_HOME: join(prefix, 'home') };
 }

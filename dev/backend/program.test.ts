@@ -8,12 +8,14 @@ import { createInterface } from 'node:readline';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { BackendRecord } from '../../contract/index.ts';
 import { remoteControl } from './control.ts';
-import { installSimulatedBackend } from './install.ts';
+import { installSimulation } from './install.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'simulation-'));
 const sockets = join(folder, 'orvex');
 const control = remoteControl(sockets);
-const appData = join(folder, 'Halvercrest/Orvex Client');
+const appData = join(folder, 'home/Halvercrest/Orvex Client');
+
+let installation: NodeJS.ProcessEnv;
 
 const pushes: BackendRecord[] = [];
 const host = createServer((connection) => {
@@ -21,7 +23,7 @@ const host = createServer((connection) => {
 });
 beforeAll(async () => {
   mkdirSync(sockets);
-  await installSimulatedBackend(folder);
+  installation = await installSimulation(folder);
   await once(host.listen(join(sockets, 'vxrnetworksvpnstatus.sock')), 'listening');
 });
 afterAll(() => {
@@ -36,7 +38,7 @@ afterEach(stop);
 function start(scene: string): void {
   answers = [];
   backend = spawn(join(folder, 'backend/orvex-backend'), {
-    env: { ...process.env, XDG_CONFIG_HOME: folder, XDG_RUNTIME_DIR: folder, ORVEX_SCENE: scene },
+    env: { ...process.env, ...installation, XDG_RUNTIME_DIR: folder, ORVEX_SCENE: scene },
   });
   createInterface(backend.stdout).on('line', (line) => answers.push(JSON.parse(line)));
 }

@@ -1,4 +1,4 @@
-import type { World } from './world.ts';
+import type { Call, World } from './world.ts';
 
 export function protectionRules({ store: { protection } }: World) {
   return {
@@ -38,3 +38,10 @@ export const protectionStats = ({ store: { protection } }: World) => ({
 });
 
 export const scanStatus = ({ store: { lastScan } }: World) => ({ state: 'idle', mode: 'quick', ...lastScan });
+
+export const readSecurityReport = ({ store: { posture } }: World) => ({ ok: true, ...posture });
+
+export function saveSecurityReport({ store }: World, { json }: Call) {
+  store.posture = { report: json.report, history: json.history };
+  return { ok: true };
+}

@@ -11,7 +11,7 @@ import {
   importProfile,
   readProfileQr,
 } from './profiles.ts';
-import { protectionRules, protectionStats, scanStatus } from './protection.ts';
+import { protectionRules, protectionStats, readSecurityReport, saveSecurityReport, scanStatus } from './protection.ts';
 import * as settings from './settings.ts';
 import { deleteEntries, readEntries, saveEntries } from './toolEntries.ts';
 import { connect, connectionData, connectionLogs, disconnect, liveLogs } from './tunnel.ts';
@@ -70,6 +70,8 @@ export const routes: Record<string, Handler> = {
   'GET /widgets/protection-rules/categories': protectionRules,
   'GET /widgets/protection-rules/stats': protectionStats,
   'GET /widgets/pc-scan/status': scanStatus,
+  'GET /posture/report': readSecurityReport,
+  'POST /posture/report': saveSecurityReport,
 };
 
 /** One path for all that is done with a profile. */

@@ -88,6 +88,7 @@ const quietDay = (now: number): Store => ({
   offeredVersion: NOTHING_NEWER,
   protection: { enrolled: true, realtime: true, threatsStopped: 3, since: new Date(now - 40 * DAY).toISOString() },
   lastScan: { finishedAt: new Date(now - 2 * DAY).toISOString(), filesScanned: 48_213, findingsCount: 0 },
+  posture: { report: null, history: [] },
   toolEntries: {},
 });
 

@@ -49,6 +49,8 @@ export interface Store {
   offeredVersion: string;
   protection: { enrolled: boolean; realtime: boolean; threatsStopped: number; since: string };
   lastScan: { finishedAt: string; filesScanned: number; findingsCount: number } | null;
+  /** The last security check, as the pages saved it. */
+  posture: { report: unknown; history: unknown };
   /** The stored entries of a tool, by its id. */
   toolEntries: Record<string, unknown[]>;
 }

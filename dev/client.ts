@@ -1,0 +1,109 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { runtimeDir } from '../host/paths.ts';
+import { startHost } from '../host/start.ts';
+import { openPlatform } from '../platform/platform.ts';
+import type { DesktopWindow, Platform } from '../platform/types.ts';
+import { type RemoteControl, remoteControl } from './backend/control.ts';
+import { installSimulation } from './backend/install.ts';
+import type { SceneName } from './backend/scenes.ts';
+import { startVirtualDesktop, type VirtualDesktop } from './virtualDesktop.ts';
+import { driveWindow, type WindowDriver } from './windowDriver.ts';
+
+/** The whole client at work: the real host and browser, on a desktop of its own and the simulated backend. */
+export interface RunningClient {
+  readonly main: WindowDriver;
+  readonly backend: RemoteControl;
+  readonly desktop: VirtualDesktop;
+  /** Every window that the client has open, the main window first. */
+  windows(): WindowDriver[];
+  /** Leads the main window to a page, "network" for example. */
+  open(page: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface ClientOptions {
+  scene?: SceneName;
+  /** Begins with the introduction, as on a new computer. */
+  introduction?: boolean;
+}
+
+export async function startClient({
+  scene = 'account',
+  introduction = false,
+}: ClientOptions = {}): Promise<RunningClient> {
+  const home = mkdtempSync(join(tmpdir(), 'client-'));
+  const desktop = await startVirtualDesktop();
+  // The browser, the mouse and the keyboard find their display by the environment of this process.
+  Object.assign(process.env, desktop.env);
+  const env = { ...desktop.env, ...(await installSimulation(home, scene)), XDG_RUNTIME_DIR: home };
+  const windows: DesktopWindow[] = [];
+  const folder = join(import.meta.dirname, '..');
+  let exited = () => {};
+  const exit = new Promise<void>((resolve) => {
+    exited = resolve;
+  });
+  const host = await startHost({
+    env,
+    application: { folder, resources: folder, development: false },
+    launch: { args: [], folder: home },
+    guardName: `orvex-client-${home}`,
+    acquireInstanceLock: async () => true,
+    openPlatform: async (options) => recordWindows(await openPlatform(options), windows),
+    relaunch: () => {},
+    exit: exited,
+  });
+
+  const opened = () => windows.filter((window) => !window.destroyed).map(driveWindow);
+  const [main] = opened();
+  if (!host || !main) throw new Error('The client opened no window.');
+  if (!introduction) await skipIntroduction(main);
+
+  return {
+    main,
+    backend: remoteControl(runtimeDir(env)),
+    desktop,
+    windows: opened,
+    async open(page) {
+      await main.waitFor('.app-navbar');
+      main.window.send('navigate-to-page', { page });
+    },
+    async close() {
+      host.quit();
+      await exit;
+      await desktop.close();
+      rmSync(home, { recursive: true, force: true });
+    },
+  };
+}
+
+/** For looking at a page: starts the client, opens the page, and saves a picture of the main window. */
+export async function takePicture(page: string, file: string, scene: SceneName): Promise<void> {
+  const client = await startClient({ scene });
+  await client.open(page);
+  await sleep(1000);
+  await client.main.screenshot(file);
+  await client.close();
+}
+
+function recordWindows(platform: Platform, windows: DesktopWindow[]): Platform {
+  const createWindow: Platform['createWindow'] = (options) => {
+    const window = platform.createWindow(options);
+    windows.push(window);
+    return window;
+  };
+  return { ...platform, createWindow };
+}
+
+/** What a user has seen on earlier days. */
+async function skipIntroduction({ window, waitFor }: WindowDriver): Promise<void> {
+  await waitFor('#root');
+  await window.run(`
+    for (const key of ['intro.completed.v1', 'privacyNotice.seen.v2']) localStorage.setItem('orvex.' + key, 'true');
+    localStorage.setItem('orvex.tips.dismissed.v1', '["home","network","security","settings","tools"]');
+    sessionStorage.setItem('orvex.launch.played.v1', 'true');
+  `);
+  window.reload();
+}

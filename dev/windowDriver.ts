@@ -1,0 +1,85 @@
+import { execFile } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import type { DesktopWindow } from '../platform/types.ts';
+
+/**
+ * A window as its user meets it: things are found by their words and used with a real mouse and keyboard.
+ * A target is a text, or a selector that begins with "." or "#".
+ */
+export interface WindowDriver {
+  readonly window: DesktopWindow;
+  waitFor(target: string): Promise<void>;
+  waitUntilGone(target: string): Promise<void>;
+  /** A text must be the whole label of what is clicked. */
+  click(target: string): Promise<void>;
+  /** Types where the cursor stands. */
+  type(text: string): Promise<void>;
+  /** A key by its X11 name, such as "Escape" or "ctrl+a". */
+  press(key: string): Promise<void>;
+  /** Once nothing moves any more, apart from what moves for ever. */
+  screenshot(file: string): Promise<void>;
+}
+
+const TIMEOUT_MS = 15_000;
+const run = promisify(execFile);
+
+const shows = (target: string) =>
+  /^[.#]/.test(target)
+    ? `document.querySelector(${JSON.stringify(target)}) !== null`
+    : `document.body.innerText.toLowerCase().includes(${JSON.stringify(target.toLowerCase())})`;
+
+const IS_STILL = `document.getAnimations().every(
+  (one) => one.playState !== 'running' || one.effect.getComputedTiming().endTime === Infinity)`;
+
+/** Where on the screen a click reaches the target; null while nothing of the kind is there, or something covers it. */
+const locate = (target: string) => `(() => {
+  const target = ${JSON.stringify(target)};
+  const fits = (one) => [one.ariaLabel, one.placeholder, one.textContent].some((text) => text?.trim() === target);
+  const found = /^[.#]/.test(target)
+    ? [...document.querySelectorAll(target)]
+    : [...document.querySelectorAll('body *')].filter(fits).reverse();
+  for (const one of found) {
+    one.scrollIntoView({ block: 'nearest', behavior: 'instant' });
+    const box = one.getBoundingClientRect();
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+    const hit = document.elementFromPoint(x, y);
+    if (hit && (one.contains(hit) || hit.contains(one))) {
+      return { x: screenX + (outerWidth - innerWidth) / 2 + x, y: screenY + outerHeight - innerHeight + y };
+    }
+  }
+  return null;
+})()`;
+
+export function driveWindow(window: DesktopWindow): WindowDriver {
+  /** Asks the page until the answer is a true one. */
+  async function ask<Answer>(expression: string, failure: string): Promise<Answer> {
+    for (const deadline = Date.now() + TIMEOUT_MS; Date.now() < deadline; await sleep(50)) {
+      const answer = await window.run(expression).catch(() => null);
+      if (answer) return answer as Answer;
+    }
+    const text = await window.run('document.body.innerText').catch(String);
+    throw new Error(`${failure}. The window shows: ${String(text).replace(/\s+/g, ' ').slice(0, 500)}`);
+  }
+
+  return {
+    window,
+    waitFor: (target) => ask(shows(target), `"${target}" did not appear`),
+    waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
+    async click(target) {
+      const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
+      await run('xdotool', ['mousemove', String(Math.round(x)), String(Math.round(y)), 'click', '1']);
+    },
+    async type(text) {
+      await run('xdotool', ['type', '--delay', '15', text]);
+    },
+    async press(key) {
+      await run('xdotool', ['key', key]);
+    },
+    async screenshot(file) {
+      await ask(IS_STILL, 'The window never stands still');
+      const { x, y, width, height } = window.bounds;
+      await run('import', ['-window', 'root', '-crop', `${width}x${height}+${x}+${y}`, '+repage', file]);
+    },
+  };
+}
