@@ -5,6 +5,7 @@ import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import { appFeatures } from '../features.ts';
 import { startLanguages } from '../i18n.ts';
+import { toastStore } from '../kit/toast.ts';
 import { createRoot, type Root } from './root.ts';
 import { StartScreen } from './StartScreen.tsx';
 import { mainScreen } from './screen.ts';
@@ -87,6 +88,7 @@ test('a silent backend opens an app without an account, and fills it once it ans
   await clock.advance(1);
   expect(screen()).toBe('app');
   expect(root.accounts.getState().data).toMatchObject({ status: 'error', error: NO_ANSWER });
+  expect(toastStore.getState()?.message).toBe(NO_ANSWER);
 
   fake.backend('/get_main_app_variables', profilesOf('ana'));
   root.accounts.adopt({ accounts: [], selectedAccount: { id: 'ana' } as AccountRecord });

@@ -1,5 +1,7 @@
 /** Loads the start-up data, and keeps it in step with the selected account. */
 import type { Clock } from '../clock.ts';
+import { toastStore } from '../kit/toast.ts';
+import { errorText } from '../requests.ts';
 import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
 import type { AccountListController } from './accountList.ts';
@@ -10,6 +12,7 @@ import {
   clearQueryProfiles,
   fetchStartupData,
   INITIAL_STARTUP_DATA,
+  isStartupRetryError,
   type LoadedStartup,
   NOTHING_LOADED,
   type StartupData,
@@ -18,6 +21,8 @@ import {
 
 /** After a reset or a resume the backend gets a moment to come up. */
 const RERUN_DELAY_MS = 250;
+/** Long enough to be read by somebody who did nothing to bring it about. */
+const FAILURE_TOAST_MS = 8000;
 
 export interface StartupController extends Pick<Store<StartupData>, 'getState' | 'subscribe'> {
   /** Asks for the data ahead of the first run, which then takes it from here. */
@@ -74,8 +79,12 @@ export function createStartup(
         store.setState({ ...store.getState(), status: 'error', error: reason });
         return;
       }
-      // Without an account there is nothing to miss: the app opens, and one can be added there.
-      if (store.getState().status !== 'ready') show(number, '', NOTHING_LOADED);
+      // Without an account the app opens all the same: one can be added there, and the tools need none.
+      if (store.getState().status !== 'ready') {
+        show(number, '', NOTHING_LOADED);
+        const reason = isStartupRetryError(error) ? noAnswer() : error;
+        toastStore.show(errorText(reason), { tone: 'error', duration: FAILURE_TOAST_MS });
+      }
       navigation.go(ROUTES.APP, page);
     };
     const { loading, since } = early ?? { loading: fetchStartupData(), since: clock.now() };

@@ -10,6 +10,7 @@ import { NAV_ITEMS, NETWORK_PAGE, type PageKey } from '../routes.ts';
 import { securityCheckStore } from '../security/securityCheckStore.ts';
 import { useTrayBridge } from '../tray/useTrayBridge.ts';
 import { isSelectionComplete } from './connectAction.ts';
+import { Failsafe, PageFailed } from './Failsafe.tsx';
 import { AppNavBar, type NavBarItem } from './NavBar.tsx';
 import { PAGES } from './pages.tsx';
 import type { AppShellProps } from './shellProps.ts';
@@ -83,7 +84,9 @@ export function AppShell(props: AppShellProps) {
           EDGE_TO_EDGE_PAGES.includes(shownPage) && 'app-root--v2',
         )}
       >
-        <Suspense>{page}</Suspense>
+        <Failsafe key={shownPage} fallback={PageFailed}>
+          <Suspense>{page}</Suspense>
+        </Failsafe>
       </section>
       <AppNavBar items={items} activeKey={navActivePage} onSelect={selectItem} />
       <ToastLayer />

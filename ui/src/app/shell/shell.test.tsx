@@ -11,18 +11,23 @@ import { AppNavBar, type NavBarItem } from './NavBar.tsx';
 import type { AppShellProps, PageProps } from './shellProps.ts';
 
 // The pages have tests of their own; here they only show what the shell gives them.
-const shown = vi.hoisted(() => ({ page: null as PageProps | null }));
+const shown = vi.hoisted(() => ({ page: null as PageProps | null, failure: null as Error | null }));
 vi.mock('./pages.tsx', () => ({
   PAGES: new Proxy(
     {},
     {
       get: (_pages, key) => (props: PageProps) => {
         shown.page = props;
-        return <p>{`page ${String(key)}`}</p>;
+        return <ShownPage name={String(key)} />;
       },
     },
   ),
 }));
+
+function ShownPage({ name }: { name: string }) {
+  if (shown.failure) throw shown.failure;
+  return <p>{`page ${name}`}</p>;
+}
 
 let fake: FakeBridge;
 const toggleConnection = vi.fn();
@@ -108,6 +113,17 @@ test.each([
   shown.page?.connectVpn();
   expect(onSelectPage.mock.calls).toEqual(pages);
   expect(toggleConnection).toHaveBeenCalledTimes(toggles);
+});
+
+test('a page that cannot be drawn leaves the rest of the window', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  shown.failure = new Error('Failed to fetch dynamically imported module');
+  const { rerender } = render(shell());
+  expect(screen.getByRole('alert').textContent).toContain('Failed to fetch');
+  shown.failure = null;
+  rerender(shell({ activePage: 'network', navActivePage: 'network' }));
+  expect(screen.getByText('page network')).toBeTruthy();
+  vi.restoreAllMocks();
 });
 
 test('the notifications button leads back to where it was pressed', () => {
