@@ -1,7 +1,7 @@
 import type { Lifecycle } from './services.ts';
 
 /** A service that hangs must not keep the client from ending. */
-const CLOSING_MS = 3000;
+const CLOSING_MS = 5000;
 
 /** How the host ends, whoever asks for it. */
 export function createLifecycle(how: {

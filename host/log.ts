@@ -2,7 +2,8 @@ import { appendFileSync, mkdirSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Log } from './services.ts';
 
-export function createLog({ development, startupLog }: { development: boolean; startupLog: string }): Log {
+/** The start-up log is kept in a file of its own. */
+export function createLog({ development }: { development: boolean }, startupLog: string): Log {
   const print =
     (write: (...values: unknown[]) => void) =>
     (...values: unknown[]) =>

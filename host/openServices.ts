@@ -1,13 +1,11 @@
 import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
 import { createLifecycle } from './lifecycle.ts';
-import { createLog } from './log.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { appDataDir, pageStorageDir, resolvePaths } from './paths.ts';
-import type { Services } from './services.ts';
+import { pageStorageDir, resolvePaths } from './paths.ts';
+import type { Log, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
 import type { HostEnvironment } from './start.ts';
 
@@ -21,13 +19,13 @@ interface Served {
 
 export async function openServices(
   { env, application, openPlatform, relaunch, exit }: HostEnvironment,
+  socketDirectory: string | null,
+  log: Log,
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
-  const { development } = application;
-  const log = createLog({ development, startupLog: join(appDataDir(env), 'log', 'renderer.log') });
-  const paths = resolvePaths(env, application, log);
+  const paths = resolvePaths(env, application, socketDirectory, log);
   mkdirSync(paths.appData, { recursive: true });
-  const settings = loadSettings(env, paths.installPrefix, development, log);
+  const settings = loadSettings(env, paths.installPrefix, application.development, log);
 
   const platform = await openPlatform({
     name: 'Orvex Client',

@@ -3,7 +3,7 @@ import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { configHome, pageStorageDir, resolvePaths, runtimeDir } from './paths.ts';
+import { configHome, openSocketDirectory, pageStorageDir, resolvePaths, runtimeDir } from './paths.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 test('only an absolute folder that exists replaces the usual ones', () => {
@@ -17,7 +17,7 @@ test('sockets lie in a private folder, and never under a name that would be cut 
   const { dir, log, logged } = createFakeServices();
   mkdirSync(join(dir, 'orvex'), { mode: 0o755 });
   const application = { folder: dir, resources: dir, development: false };
-  const { socketPath } = resolvePaths({ XDG_RUNTIME_DIR: dir }, application, log);
+  const { socketPath } = resolvePaths({}, application, openSocketDirectory({ XDG_RUNTIME_DIR: dir }, log), log);
 
   expect(socketPath('vxrnetworks')).toBe(join(dir, 'orvex/vxrnetworks.sock'));
   expect(statSync(join(dir, 'orvex')).mode & 0o777).toBe(0o700);
@@ -29,7 +29,7 @@ test('sockets lie in a private folder, and never under a name that would be cut 
 test("a file of the installation wins over the application's own", () => {
   const { dir, log } = createFakeServices();
   const application = { folder: join(dir, 'app'), resources: dir, development: false };
-  const { resolveResourcePath } = resolvePaths({ XDG_RUNTIME_DIR: dir }, application, log);
+  const { resolveResourcePath } = resolvePaths({}, application, null, log);
   expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'app/res/icon.png'));
   mkdirSync(join(dir, 'res'));
   writeFileSync(join(dir, 'res/icon.png'), '');

@@ -27,17 +27,22 @@ export function appDataDir(env: Environment): string {
   return join(configHome(env), 'Halvercrest', 'Orvex Client');
 }
 
-export function resolvePaths(env: Environment, application: Application, log: Log): Paths {
+/** Without a socket directory there are no push sockets. */
+export function resolvePaths(
+  env: Environment,
+  application: Application,
+  socketDirectory: string | null,
+  log: Log,
+): Paths {
   const appData = appDataDir(env);
-  const sockets = openSocketDirectory(runtimeDir(env), log);
   return {
     configHome: configHome(env),
     appData,
     cnf: join(appData, 'cnf'),
     installPrefix: env.ORVEX_INSTALL_PREFIX || DEFAULT_PREFIX,
     socketPath(name) {
-      if (!sockets) return null;
-      const path = join(sockets, `${name}.sock`);
+      if (!socketDirectory) return null;
+      const path = join(socketDirectory, `${name}.sock`);
       if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
       log.devError(`No socket ${name}: its path is too long: ${path}`);
       return null;
@@ -55,7 +60,8 @@ export function runtimeDir(env: Environment): string {
 }
 
 /** Null when the directory is another user's: whoever owns it could answer in the client's place. */
-function openSocketDirectory(path: string, log: Log): string | null {
+export function openSocketDirectory(env: Environment, log: Log): string | null {
+  const path = runtimeDir(env);
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 });
     if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');

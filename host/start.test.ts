@@ -2,9 +2,10 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Launch } from '../platform/instanceLock.ts';
 import { createFakePlatform, type FakePlatform } from '../platform/testing/fakePlatform.ts';
 import type { PlatformOptions } from '../platform/types.ts';
-import { type HostEnvironment, type Launch, startHost } from './start.ts';
+import { type HostEnvironment, startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 const BACKEND = `#!${process.execPath}
@@ -20,6 +21,8 @@ let hosts = 0;
 
 beforeEach(() => {
   dir = createFakeServices().dir;
+  mkdirSync(join(dir, 'prefix/backend'), { recursive: true });
+  writeFileSync(join(dir, 'prefix/backend/orvex-backend'), BACKEND, { mode: 0o755 });
   desktop = createFakePlatform();
   hosts += 1;
   environment = {
@@ -32,7 +35,7 @@ beforeEach(() => {
     application: { folder: join(dir, 'app'), resources: dir, development: false },
     launch: { args: [], folder: dir },
     guardName: `orvex-client-test-${process.pid}-${hosts}`,
-    acquireInstanceLock: async (onLaterLaunch) => {
+    acquireInstanceLock: async (_file, _launch, onLaterLaunch) => {
       environment.launchAgain = onLaterLaunch;
       return true;
     },
@@ -46,8 +49,6 @@ beforeEach(() => {
 });
 
 test('a page reaches the backend, and quitting takes everything down', async () => {
-  mkdirSync(join(dir, 'prefix/backend'), { recursive: true });
-  writeFileSync(join(dir, 'prefix/backend/orvex-backend'), BACKEND, { mode: 0o755 });
   const host = await startHost(environment);
   const [mainWindow] = desktop.windows;
   const { bridge } = environment.options ?? {};
@@ -103,5 +104,4 @@ test('an instance that is refused starts nothing and writes nothing', async () =
 
   expect(openPlatform).not.toHaveBeenCalled();
   expect(existsSync(join(dir, 'config'))).toBe(false);
-  expect(existsSync(join(dir, 'orvex'))).toBe(false);
 });

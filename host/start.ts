@@ -1,18 +1,14 @@
+import { join } from 'node:path';
+import type { Launch } from '../platform/instanceLock.ts';
 import type { Platform, PlatformOptions } from '../platform/types.ts';
 import { ageFileFromArgs } from '../tools/ageFileType.ts';
 import { createControllers } from './controllers.ts';
+import { createLog } from './log.ts';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { openServices } from './openServices.ts';
-import type { Application } from './paths.ts';
+import { type Application, appDataDir, openSocketDirectory } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
-
-/** One start of the client: its command line and the folder it was given in. */
-export interface Launch {
-  /** What follows the program. */
-  args: string[];
-  folder: string;
-}
 
 /** What the host stands on; a test runs several hosts in one process. */
 export interface HostEnvironment {
@@ -22,7 +18,7 @@ export interface HostEnvironment {
   /** The same for every launch by one user. */
   guardName: string;
   /** False when the client runs already; that instance then hears of this launch. */
-  acquireInstanceLock(onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
+  acquireInstanceLock(file: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
   openPlatform(options: PlatformOptions): Promise<Platform>;
   /** Starts the client again once this process has ended. */
   relaunch(): void;
@@ -40,10 +36,13 @@ export async function startHost(environment: HostEnvironment): Promise<Lifecycle
 }
 
 async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch) => void) {
-  if (!(await environment.acquireInstanceLock(onOtherLaunch))) return null;
-  if (!(await acquireSingletonGuard(environment.guardName, onOtherLaunch))) return null;
+  const { env, application, launch, guardName, acquireInstanceLock } = environment;
+  const log = createLog(application, join(appDataDir(env), 'log', 'renderer.log'));
+  const sockets = openSocketDirectory(env, log);
+  if (sockets && !(await acquireInstanceLock(join(sockets, 'instance'), launch, onOtherLaunch))) return null;
+  if (!(await acquireSingletonGuard(guardName, onOtherLaunch))) return null;
 
-  const services = await openServices(environment, {
+  const services = await openServices(environment, sockets, log, {
     pages: {
       request: (...call) => pages.request(...call),
       message: (...call) => pages.message(...call),
@@ -58,7 +57,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
       backend.stop();
     },
   });
-  const { platform, log, backend, lifecycle, broadcastToRenderer } = services;
+  const { platform, backend, lifecycle, broadcastToRenderer } = services;
   const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
 
   void pushRouter.startDataSocketServer();
@@ -73,13 +72,13 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   appearance.applyAppearance();
   mainWindow.createMainWindow();
   tray.createTray();
-  openNamedFile(environment.launch);
+  openNamedFile(launch);
 
   const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
   platform.onLost((reason) => {
-    log.devError('The client ends, its windows are gone:', reason);
+    log.logStartup(`the client ends: its browser is gone (${reason})`);
     lifecycle.quit();
   });
 
