@@ -19,7 +19,7 @@ export interface RunningClient {
   readonly desktop: VirtualDesktop;
   /** Every window that the client has open, the main window first. */
   windows(): WindowDriver[];
-  /** Leads the main window to a page, "network" for example. */
+  /** Leads the main window to a page by the name in its address: "network", "profile", "widgets". */
   open(page: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -68,7 +68,7 @@ export async function startClient({
     windows: opened,
     async open(page) {
       await main.waitFor('.app-navbar');
-      main.window.send('navigate-to-page', { page });
+      await main.window.run(`location.hash = ${JSON.stringify(`#/app/${page}`)}`);
     },
     async close() {
       host.quit();

@@ -1,0 +1,37 @@
+import { afterEach, expect, test } from 'vitest';
+import type { SceneName } from './backend/scenes.ts';
+import { type RunningClient, startClient } from './client.ts';
+
+let client: RunningClient;
+const start = async (scene: SceneName) => {
+  client = await startClient({ scene });
+  return client;
+};
+afterEach(() => client.close());
+
+test('connects with a code, and says so when the company ends the tunnel', async () => {
+  const { main, open, backend } = await start('mfa');
+  await open('network');
+  await main.click('.power-button');
+  await main.waitFor('Enter MFA Code');
+  await main.type('000000');
+  await main.click('Next');
+  await main.waitFor('Wrong MFA code.');
+  await main.type('123456');
+  await main.click('Next');
+  await main.waitFor('Frankfurt');
+
+  await backend.runTunnel('drops');
+  await main.waitFor('The company ended this connection.');
+  await main.waitFor('Disconnected');
+});
+
+test('goes on after the backend crashed', async () => {
+  const { main, open, backend } = await start('accounts');
+  await open('notifications');
+  await main.waitFor('Clear all');
+  await backend.crash('Out of memory');
+  await main.click('Clear all');
+  await main.waitUntilGone('Clear all');
+  expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
+});
