@@ -65,7 +65,7 @@ function shell(changes: Partial<AppShellProps> = {}) {
   };
   return <AppShell {...(props as AppShellProps)} />;
 }
-const press = (code: string, keys: object = { ctrlKey: true }) => fireEvent.keyDown(window, { code, ...keys });
+const press = (code: string, keys: object = { ctrlKey: true }) => fireEvent.keyDown(document.body, { code, ...keys });
 const identity = { email: 'ana@acme.example', companyid: 'c', licenseid: 'l', commonname: null, profile: null };
 const withIdentity = { bootstrap: { ...INITIAL_STARTUP_DATA.bootstrap, selectedIdentity: identity } };
 

@@ -21,7 +21,8 @@ export function useDigitShortcuts<Item>(items: Item[], onSelect: (item: Item) =>
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
+    // At the window itself, the platform has already claimed every key that the browser would act on.
+    document.addEventListener('keydown', listener);
+    return () => document.removeEventListener('keydown', listener);
   }, []);
 }
