@@ -7,6 +7,7 @@ import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
 import { useDialogEnterKey } from '../kit/dialog/keys.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../kit/icons.ts';
+import { UiTextLink } from '../kit/page/Controls.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
 import './intro.css';
@@ -66,16 +67,14 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
         <footer className="intro-notice__footer">
           <div className="intro-notice__links">
             {LEGAL_LINKS.map(({ link, label }) => (
-              <button
+              <UiTextLink
                 key={link}
-                type="button"
-                className="intro-text-link"
                 title={globalThis.desktopBridge?.externalLinks?.[link]}
                 onClick={() => openExternalLink(link).catch(() => {})}
               >
                 {t(label)}
-                <ExternalIcon className="intro-arrow" size={12} />
-              </button>
+                <ExternalIcon className="intro-arrow" />
+              </UiTextLink>
             ))}
           </div>
           <button ref={mainButton} type="button" className="intro-wide-button" onClick={onClose}>

@@ -1,6 +1,7 @@
 import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
 import { ForwardIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
+import { UiTextLink } from '../kit/page/Controls.tsx';
 import { openSiteLink, SitePromo, useSiteTexts } from './SitePromo.tsx';
 import './sidePanel.css';
 
@@ -20,10 +21,10 @@ export function SettingsSidePanel({ listHeight = 0, versionLine = '' }: Settings
   if (!isWide) {
     return (
       <div className="ox-side ox-side--narrow">
-        <button type="button" className="ox-side__site-link" title={hint} onClick={openSiteLink}>
+        <UiTextLink className="ox-side__site-link" title={hint} onClick={openSiteLink}>
           {cta}
-          <ForwardIcon size={14} />
-        </button>
+          <ForwardIcon />
+        </UiTextLink>
       </div>
     );
   }
