@@ -64,12 +64,14 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
   };
 
   const link = createBridgeLink(desktop.bridgeHost, window);
-  events.on('load-started', () => link.expectDocument(true));
+  events.on('load-started', link.loading);
   events.on('navigated', (to) => {
-    if (to.mainFrame) url = to.url;
+    if (!to.mainFrame) return;
+    url = to.url;
+    if (!to.sameDocument) link.left(true);
   });
-  events.on('load-failed', ({ mainFrame }) => mainFrame && link.expectDocument(false));
-  events.on('page-gone', () => link.expectDocument(false));
+  events.on('load-failed', ({ mainFrame }) => mainFrame && link.left(false));
+  events.on('page-gone', () => link.left(false));
   events.on('ready-to-show', () => {
     if (options.show === 'never') whenOpen(({ xWindow }) => visible || xWindow.hide());
     else show(options.show !== 'when-painted-without-focus');

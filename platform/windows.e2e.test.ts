@@ -1,43 +1,177 @@
-import { execFileSync } from 'node:child_process';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
-import type { DesktopWindow } from './types.ts';
+import type { Rect } from './types.ts';
 
 let real: RealPlatform;
 beforeAll(async () => {
   real = await startRealPlatform();
 });
+afterEach(() => real.closeWindows());
 afterAll(() => real.close());
 
-const xdotool = (...args: (string | number)[]) =>
-  execFileSync('xdotool', args.map(String), { encoding: 'utf8' }).trim();
+const run = async (program: string, ...args: (string | number)[]) =>
+  (await promisify(execFile)(program, args.map(String))).stdout.trim();
+const xdotool = (...args: (string | number)[]) => run('xdotool', ...args);
 const focusedTitle = () => xdotool('getwindowfocus', 'getwindowname');
-const seenByPage = (window: DesktopWindow) =>
-  window.run('({ x: screenX, y: screenY, width: innerWidth, height: innerHeight })');
-const visibility = (window: DesktopWindow) => window.run('document.visibilityState');
+const placeInPage = '({ x: screenX, y: screenY, width: innerWidth, height: innerHeight })';
+
+/** Presses the left button, moves the mouse in steps, and lets go. */
+async function drag(from: { x: number; y: number }, way: { x: number; y: number }) {
+  await xdotool('mousemove', from.x, from.y, 'mousedown', 1);
+  for (const part of [0.25, 0.5, 0.75, 1]) await xdotool('mousemove', from.x + way.x * part, from.y + way.y * part);
+  await xdotool('mouseup', 1);
+}
 
 test('a frameless window stands exactly where it was asked to, with the keyboard in its page', async () => {
   const window = await real.open('<input autofocus>', { title: 'Exact' });
-  expect(await seenByPage(window)).toEqual(PLACE);
+  expect(await window.run(placeInPage)).toEqual(PLACE);
   expect(window.bounds).toEqual(PLACE);
-  await vi.waitFor(() => expect(focusedTitle()).toBe('Exact'));
-  xdotool('type', 'typed');
+  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Exact'));
+  await xdotool('type', 'typed');
   await vi.waitFor(async () => expect(await window.run('document.querySelector("input").value')).toBe('typed'));
-  window.destroy();
 });
 
-test('a hidden page knows that it is hidden, keeps its pace, and is back with the focus', async () => {
+test('a hidden page knows that it is hidden, keeps its pace, and comes back with the focus', async () => {
   const window = await real.open('<script>ticks = 0; setInterval(() => ticks++, 20)</script>');
   window.hide();
-  await vi.waitFor(async () => expect(await visibility(window)).toBe('hidden'));
-  const [before, after] = (await window.run(
-    'new Promise((done) => { const before = ticks; setTimeout(() => done([before, ticks]), 600) })',
-  )) as [number, number];
-  expect(after - before).toBeGreaterThan(20);
+  await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
+  const ticks = await window.run(
+    'new Promise((done) => { const before = ticks; setTimeout(() => done(ticks - before), 600) })',
+  );
+  expect(ticks).toBeGreaterThan(20);
 
   window.show();
   await vi.waitFor(async () =>
     expect(await window.run('[document.visibilityState, document.hasFocus()]')).toEqual(['visible', true]),
   );
-  window.destroy();
+});
+
+test('a fixed window changes its size only through the host, and every step is told', async () => {
+  const window = await real.open('', { fixedSize: true });
+  const told: Rect[] = [];
+  window.on('resized', (bounds) => told.push(bounds));
+  const larger = { x: 300, y: 150, width: 880, height: 640 };
+  expect(await window.setBounds(larger)).toEqual(larger);
+  expect(told.at(-1)).toMatchObject({ width: 880, height: 640 });
+  await vi.waitFor(async () => expect(await window.run(placeInPage)).toEqual(larger));
+  await drag({ x: larger.x + larger.width - 2, y: 400 }, { x: 100, y: 0 });
+  expect(window.bounds).toEqual(larger);
+});
+
+test('a page moves its window by its handles, but not by the buttons in them, and resizes it by its edges', async () => {
+  const window = await real.open(
+    '<style>body { margin: 0 }</style><header data-window-drag style="height: 40px"><button>No</button></header>',
+    { minSize: { width: 300, height: 200 } },
+  );
+  const steps: Rect[] = [];
+  window.on('moved', (bounds) => steps.push(bounds));
+
+  await drag({ x: PLACE.x + 15, y: PLACE.y + 10 }, { x: 80, y: 40 });
+  await drag({ x: PLACE.x + 200, y: PLACE.y + 20 }, { x: 80, y: 40 });
+  const moved = { ...PLACE, x: PLACE.x + 80, y: PLACE.y + 40 };
+  await vi.waitFor(() => expect(window.bounds).toEqual(moved));
+  expect(steps.length).toBeGreaterThan(1);
+
+  await drag({ x: moved.x + 2, y: moved.y + 200 }, { x: 400, y: 0 });
+  // The opposite edge stays, and the window keeps its least size.
+  await vi.waitFor(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
+});
+
+test('minimising and restoring are told, and the place is known meanwhile', async () => {
+  const window = await real.open('');
+  const minimized = next(window, 'minimized');
+  window.minimize();
+  await minimized;
+  expect([window.minimized, window.bounds]).toEqual([true, PLACE]);
+  const restored = next(window, 'restored');
+  window.restore();
+  await restored;
+});
+
+test('the desktop learns how a window wants to be treated', async () => {
+  const parent = await real.open('', { title: 'Parent' });
+  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Parent'));
+  await real.open('<title>Wrong</title>', {
+    title: 'Banner',
+    parent,
+    alwaysOnTop: true,
+    onAllWorkspaces: true,
+    skipTaskbar: true,
+    show: 'when-painted-without-focus',
+  });
+  const id = await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Banner$'));
+  const properties = await run('xprop', '-id', id);
+  expect(await focusedTitle()).toBe('Parent');
+  expect(properties).toMatch(/_NET_WM_STATE\(ATOM\) = (?=.*_ABOVE)(?=.*_SKIP_TASKBAR)/);
+  expect(properties).toContain('_NET_WM_DESKTOP(CARDINAL) = 4294967295');
+  expect(properties).toContain('WM_CLASS(STRING) = "Test Client", "Test Client"');
+  expect(properties).toMatch(/WM_TRANSIENT_FOR\(WINDOW\): window id # 0x/);
+  expect(properties).toContain('Icon (64 x 64)');
+});
+
+test('whoever asks a window to close, the host decides', async () => {
+  let allowed = false;
+  const allowClose = vi.fn(() => allowed);
+  const window = await real.open('', { allowClose, title: 'Stays' });
+  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Stays'));
+  await xdotool('key', 'alt+F4');
+  await vi.waitFor(() => expect(allowClose).toHaveBeenCalledTimes(1));
+  window.close();
+  expect(allowClose).toHaveBeenCalledTimes(2);
+  expect(await window.run('1 + 1')).toBe(2);
+
+  // A page that reloads itself does not close anything.
+  const loaded = next(window, 'load-finished');
+  await window.run('void location.reload()');
+  await loaded;
+  expect(allowClose).toHaveBeenCalledTimes(2);
+
+  allowed = true;
+  const closed = next(window, 'closed');
+  await xdotool('key', 'alt+F4');
+  await closed;
+  expect(window.destroyed).toBe(true);
+});
+
+test('a transparent window takes up only what its page paints', async () => {
+  await real.open('<body style="background: #39c">');
+  await real.open(
+    '<style>html { background: none }</style><p style="position: fixed; inset: 50px; margin: 0; background: #e63">',
+    { transparent: true, bounds: { ...PLACE, width: 200, height: 200 } },
+  );
+  const colorAt = async (x: number, y: number) => {
+    const spot = `1x1+${PLACE.x + x}+${PLACE.y + y}`;
+    return (await run('import', '-window', 'root', '-crop', spot, '-depth', 8, 'txt:')).match(/#\w{6}/)?.[0];
+  };
+  await vi.waitFor(async () => {
+    expect(await colorAt(20, 20)).toBe('#3399CC');
+    expect(await colorAt(100, 100)).toBe('#EE6633');
+  });
+});
+
+test('nothing of the browser answers the keyboard', async () => {
+  const window = await real.open('<input autofocus>', { title: 'Only window' });
+  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Only window'));
+  const before = await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]');
+  const keys = 'ctrl+n ctrl+t ctrl+p ctrl+f ctrl+plus ctrl+o ctrl+s ctrl+u ctrl+shift+i F1 F5 F11 F12 ctrl+w';
+  await xdotool('key', ...keys.split(' '));
+  await xdotool('type', 'still here');
+  await vi.waitFor(async () => expect(await window.run('document.querySelector("input").value')).toBe('still here'));
+  expect(await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]')).toEqual(before);
+  expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
+});
+
+test('displays follow the screen', () => {
+  const { displays } = real.platform;
+  expect(displays.all()).toEqual([
+    {
+      id: expect.any(String),
+      bounds: expect.objectContaining({ width: 1600, height: 1000 }),
+      workArea: displays.primary().bounds,
+      scaleFactor: 1,
+    },
+  ]);
+  expect(displays.matching({ x: 5000, y: 0, width: 1, height: 1 })).toEqual(displays.primary());
 });

@@ -1,20 +1,23 @@
-import type { WebSocket } from 'ws';
 import type { BridgeHost, DesktopWindow } from '../types.ts';
-import { createUnpacker, type Frame, pack, type ToHost, type ToPage } from './wire.ts';
+import type { WebSocketConnection } from './webSocket.ts';
+import { createUnpacker, pack, type ToHost, type ToPage } from './wire.ts';
 
 /** The host's end of one window's bridge. Each document of the window connects anew. */
 export interface BridgeLink {
-  connect(socket: WebSocket): void;
+  connect(socket: WebSocketConnection): void;
   send(message: ToPage): void;
-  /** Whether a document is on its way: what is sent waits for it, unless the old one still listens. */
-  expectDocument(coming: boolean): void;
+  /** A load has begun: what is sent now waits for its document, unless the old one still listens. */
+  loading(): void;
+  /** The document that listened is gone, and another one may be there already. */
+  left(replaced: boolean): void;
 }
 
 export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeLink {
-  let socket: WebSocket | null = null;
+  let socket: WebSocketConnection | null = null;
   let waiting: ToPage[] | null = [];
 
-  function receive(message: ToHost, answer: (reply: ToPage) => void) {
+  // Asynchronous, so that a handler's fault is a broken promise and leaves the connection alone.
+  async function receive(message: ToHost, answer: (reply: ToPage) => void) {
     if (message[0] === 'message') return host.message(from, message[1], message[2]);
     const [, id, channel, args] = message;
     host.request(from, channel, args).then(
@@ -26,12 +29,12 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
   return {
     connect(connected) {
       socket = connected;
-      const unpack = createUnpacker((message) => receive(message as ToHost, (reply) => transmit(connected, reply)));
-      connected.on('message', (data: Buffer<ArrayBuffer>, isBinary) => unpack(isBinary ? data : data.toString()));
-      connected.on('close', () => {
+      connected.onMessage(
+        createUnpacker((message) => receive(message as ToHost, (reply) => transmit(connected, reply))),
+      );
+      connected.onClose(() => {
         if (socket === connected) socket = null;
       });
-      connected.on('error', () => connected.terminate());
       for (const message of waiting ?? []) transmit(connected, message);
       waiting = [];
     },
@@ -39,12 +42,16 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
       if (socket) transmit(socket, message);
       else waiting?.push(message);
     },
-    expectDocument(coming) {
-      waiting = coming ? (waiting ?? []) : null;
+    loading() {
+      waiting ??= [];
+    },
+    left(replaced) {
+      socket = null;
+      if (!replaced) waiting = null;
     },
   };
 }
 
-function transmit(socket: WebSocket, message: ToPage) {
-  for (const frame of pack(message) as Frame[]) socket.send(frame);
+function transmit(socket: WebSocketConnection, message: ToPage) {
+  for (const frame of pack(message)) socket.send(frame);
 }

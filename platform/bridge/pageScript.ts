@@ -1,6 +1,7 @@
 /// <reference lib="dom" />
 import type { captureMembers, DesktopBridge, ExternalLinks } from '../../contract/index.ts';
-import type { createUnpacker, Frame, pack, ToHost, ToPage } from './wire.ts';
+import type { Frame } from './webSocket.ts';
+import type { createUnpacker, pack, ToHost, ToPage } from './wire.ts';
 
 export interface BridgeScriptOptions {
   port: number;

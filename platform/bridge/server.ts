@@ -1,6 +1,7 @@
-import type { IncomingMessage } from 'node:http';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { Duplex } from 'node:stream';
+import { acceptWebSocket, type WebSocketConnection } from './webSocket.ts';
 
 /**
  * Where the bridges of all pages connect. Any program on this computer can reach the port, so a connection
@@ -9,58 +10,50 @@ import { type WebSocket, WebSocketServer } from 'ws';
 export interface BridgeServer {
   readonly port: number;
   /** Hands over the connection that shows this pass. */
-  expect(pass: string, connected: (socket: WebSocket) => void): void;
+  expect(pass: string, connected: (connection: WebSocketConnection) => void): void;
   close(): void;
 }
 
-/** How long a connection may be ahead of its announcement, and an announcement ahead of its connection. */
+/** How long a connection may be ahead of its announcement, or the other way round. */
 const MEETING_MS = 5000;
 
 export async function startBridgeServer(): Promise<BridgeServer> {
-  const expected = new Map<string, (socket: WebSocket) => void>();
-  const early = new Map<string, () => void>();
+  /** Each pass with the side that came first; the other one takes it from here. */
+  const announced = new Map<string, (connection: WebSocketConnection) => void>();
+  const early = new Map<string, () => WebSocketConnection>();
+  const sockets = new Set<Duplex>();
 
-  const server = new WebSocketServer({
-    host: '127.0.0.1',
-    port: 0,
-    maxPayload: 256 * 1024 * 1024,
-    verifyClient: ({ req }: { req: IncomingMessage }, decide: (accepted: boolean) => void) => {
-      const pass = passOf(req);
-      if (expected.has(pass)) return decide(true);
-      const late = setTimeout(() => {
-        early.delete(pass);
-        decide(false);
-      }, MEETING_MS);
-      early.set(pass, () => {
-        clearTimeout(late);
-        decide(true);
-      });
-    },
+  const server = createServer((_request, response) => response.writeHead(404).end());
+  server.on('upgrade', (request, socket) => {
+    sockets.add(socket.once('close', () => sockets.delete(socket)));
+    const pass = request.headers['sec-websocket-protocol'] ?? '';
+    const accept = () => acceptWebSocket(request, socket, pass);
+    const connected = announced.get(pass);
+    if (connected) {
+      announced.delete(pass);
+      connected(accept());
+      return;
+    }
+    early.set(pass, accept);
+    setTimeout(() => early.delete(pass) && socket.destroy(), MEETING_MS).unref();
   });
-  await new Promise<void>((resolve, reject) => server.once('listening', resolve).once('error', reject));
-  server.on('connection', (socket, request) => {
-    const pass = passOf(request);
-    const connected = expected.get(pass);
-    expected.delete(pass);
-    if (connected) connected(socket);
-    else socket.terminate();
-  });
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
 
   return {
     port: (server.address() as AddressInfo).port,
     expect(pass, connected) {
-      expected.set(pass, connected);
-      setTimeout(() => expected.delete(pass), MEETING_MS).unref();
-      early.get(pass)?.();
-      early.delete(pass);
+      const accept = early.get(pass);
+      if (accept) {
+        early.delete(pass);
+        connected(accept());
+        return;
+      }
+      announced.set(pass, connected);
+      setTimeout(() => announced.delete(pass), MEETING_MS).unref();
     },
     close() {
-      for (const socket of server.clients) socket.terminate();
+      for (const socket of sockets) socket.destroy();
       server.close();
     },
   };
-}
-
-function passOf(request: IncomingMessage): string {
-  return request.headers['sec-websocket-protocol'] ?? '';
 }

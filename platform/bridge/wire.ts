@@ -1,3 +1,5 @@
+import type { Frame } from './webSocket.ts';
+
 /** What crosses between a page's bridge and the host. */
 export type ToHost =
   [kind: 'request', id: number, channel: string, args: unknown[]] | [kind: 'message', channel: string, args: unknown[]];
@@ -5,8 +7,6 @@ export type ToPage =
   | [kind: 'answer', id: number, value: unknown]
   | [kind: 'failure', id: number, text: string]
   | [kind: 'push', channel: string, payload: unknown];
-
-export type Frame = string | Uint8Array<ArrayBuffer>;
 
 // Both functions also run inside pages, as source text: they use nothing from outside themselves.
 

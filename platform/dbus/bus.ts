@@ -8,6 +8,9 @@ export interface BusObject {
   interface: string;
 }
 
+/** Named values that each say their type; they cross as the list of their entries. */
+export type Variants = Record<string, [signature: string, value: unknown]>;
+
 export interface Bus {
   /** Our own name on the bus. */
   readonly name: string;

@@ -3,7 +3,7 @@ import { basename, dirname, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PlatformError } from '../platformError.ts';
 import type { DesktopWindow, Dialogs, OpenDialog } from '../types.ts';
-import type { Bus } from './bus.ts';
+import type { Bus, Variants } from './bus.ts';
 import { askPortal } from './portal.ts';
 
 /** The desktop's own file dialogs, through its portal; `windowId` names the window that a dialog belongs to. */
@@ -11,7 +11,7 @@ export function createDialogs(
   session: Promise<Bus | null>,
   windowId: (window: DesktopWindow) => Promise<number>,
 ): Dialogs {
-  async function ask(member: 'OpenFile' | 'SaveFile', dialog: OpenDialog, more: Record<string, unknown>) {
+  async function ask(member: 'OpenFile' | 'SaveFile', dialog: OpenDialog, more: Variants) {
     const bus = await session;
     if (!bus) throw new PlatformError('The desktop offers no file dialogs: no session bus.');
     const parent = dialog.window ? `x11:${(await windowId(dialog.window)).toString(16)}` : '';
@@ -29,7 +29,7 @@ export function createDialogs(
   };
 }
 
-function placeOptions(path: string | undefined, saving: boolean): Record<string, unknown> {
+function placeOptions(path: string | undefined, saving: boolean): Variants {
   if (!path) return {};
   const isFolder = statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
   const folder = Buffer.from(`${isFolder ? path : dirname(path)}\0`);
@@ -39,7 +39,7 @@ function placeOptions(path: string | undefined, saving: boolean): Record<string,
   };
 }
 
-function filterOptions({ filters = [] }: OpenDialog): Record<string, unknown> {
+function filterOptions({ filters = [] }: OpenDialog): Variants {
   const GLOB = 0;
   const patterns = (extensions: string[]) => extensions.map((one) => [GLOB, one === '*' ? '*' : `*.${one}`]);
   if (filters.length === 0) return {};

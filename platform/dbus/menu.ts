@@ -32,7 +32,7 @@ export function createBusMenu(define: typeof defineInterface, entries: MenuEntry
         out: { revision: 'u', layout: '(ia{sv}av)' },
         handler: ({ parent, depth }: { parent: number; depth: number }) => ({
           revision,
-          layout: cutBelow(findNode(menu.root, parent) ?? [parent, {}, []], depth),
+          layout: toLayout(findNode(menu.root, parent) ?? { id: parent, properties: {}, children: [] }, depth),
         }),
       },
       GetGroupProperties: {
@@ -41,13 +41,13 @@ export function createBusMenu(define: typeof defineInterface, entries: MenuEntry
         handler: ({ ids }: { ids: number[] }) =>
           ids.flatMap((id) => {
             const node = findNode(menu.root, id);
-            return node ? [[id, node[1]]] : [];
+            return node ? [[id, Object.entries(node.properties)]] : [];
           }),
       },
       GetProperty: {
         in: { id: 'i', name: 's' },
         out: { value: 'v' },
-        handler: ({ id, name }: { id: number; name: string }) => findNode(menu.root, id)?.[1][name] ?? ['s', ''],
+        handler: ({ id, name }: { id: number; name: string }) => findNode(menu.root, id)?.properties[name] ?? ['s', ''],
       },
       Event: {
         in: { id: 'i', kind: 's', data: 'v', time: 'u' },
@@ -86,6 +86,7 @@ export function createBusMenu(define: typeof defineInterface, entries: MenuEntry
 }
 
 /** A node with as many levels below it as were asked for; -1 means all. */
-function cutBelow([id, properties, children]: MenuNode, depth: number): MenuNode {
-  return [id, properties, depth === 0 ? [] : children.map(([type, child]) => [type, cutBelow(child, depth - 1)])];
+function toLayout({ id, properties, children }: MenuNode, depth: number): unknown[] {
+  const below = depth === 0 ? [] : children.map((child) => ['(ia{sv}av)', toLayout(child, depth - 1)]);
+  return [id, Object.entries(properties), below];
 }

@@ -1,12 +1,13 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { MenuEntry } from '../types.ts';
+import type { Variants } from './bus.ts';
 
-/** `(ia{sv}av)`: an entry's number, its properties, and the entries below it. */
-export type MenuNode = [
-  id: number,
-  properties: Record<string, [signature: string, value: unknown]>,
-  children: ['(ia{sv}av)', MenuNode][],
-];
+/** An entry as panels know it. */
+export interface MenuNode {
+  id: number;
+  properties: Variants;
+  children: MenuNode[];
+}
 
 export interface MenuLayout {
   root: MenuNode;
@@ -24,29 +25,30 @@ export function layoutMenu(entries: MenuEntry[], lastId: number, dense: boolean)
 
   const layout = (entry: MenuEntry): MenuNode => {
     id += 1;
-    if (entry.type === 'separator') return [id, { type: ['s', 'separator'] }, []];
-    const own = id;
-    if (entry.click) clicks.set(own, entry.click);
+    if (entry.type === 'separator') return { id, properties: { type: ['s', 'separator'] }, children: [] };
+    if (entry.click) clicks.set(id, entry.click);
     const icon = entry.icon ? readIcon(entry.icon, dense) : null;
-    const properties: MenuNode[1] = {
+    const properties: Variants = {
       // A single underscore would mark the next letter as the entry's key.
       label: ['s', entry.label.replaceAll('_', '__')],
       enabled: ['b', entry.enabled ?? true],
       ...(icon && { 'icon-data': ['ay', icon] }),
       ...(entry.submenu && { 'children-display': ['s', 'submenu'] }),
     };
-    return [own, properties, below(entry.submenu ?? [])];
+    return { id, properties, children: (entry.submenu ?? []).map(layout) };
   };
-  const below = (list: MenuEntry[]): MenuNode[2] => list.map((entry) => ['(ia{sv}av)', layout(entry)]);
-
-  const root: MenuNode = [0, { 'children-display': ['s', 'submenu'] }, below(entries)];
+  const root = {
+    id: 0,
+    properties: { 'children-display': ['s', 'submenu'] },
+    children: entries.map(layout),
+  } satisfies MenuNode;
   return { root, clicks, lastId: id };
 }
 
 /** The entry of this number, wherever it stands. */
 export function findNode(node: MenuNode, id: number): MenuNode | null {
-  if (node[0] === id) return node;
-  for (const [, child] of node[2]) {
+  if (node.id === id) return node;
+  for (const child of node.children) {
     const found = findNode(child, id);
     if (found) return found;
   }

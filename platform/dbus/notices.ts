@@ -40,7 +40,7 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
     const text = readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;') : body;
     // The action named "default" is a click on the notice itself, and shows no button.
     const actions = onClick ? ['default', ''] : [];
-    const hints = { 'image-path': ['s', pathToFileURL(icon).href] };
+    const hints = [['image-path', ['s', pathToFileURL(icon).href]]];
     const id = await bus.call(
       SERVER,
       'Notify',

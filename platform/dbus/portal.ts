@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Bus } from './bus.ts';
+import type { Bus, Variants } from './bus.ts';
 
 const PORTAL = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
 
@@ -9,7 +9,7 @@ export async function askPortal(
   member: 'OpenFile' | 'SaveFile',
   parent: string,
   title: string,
-  options: Record<string, unknown>,
+  options: Variants,
 ): Promise<Record<string, unknown> | null> {
   const token = `orvex${randomBytes(8).toString('hex')}`;
   // The answer can come before the call returns, so its place is worked out beforehand.
@@ -22,7 +22,8 @@ export async function askPortal(
   });
   const chooser = { ...PORTAL, interface: 'org.freedesktop.portal.FileChooser' };
   try {
-    await bus.call(chooser, member, 'ssa{sv}', parent, title, { ...options, handle_token: ['s', token] });
+    const all = Object.entries({ ...options, handle_token: ['s', token] });
+    await bus.call(chooser, member, 'ssa{sv}', parent, title, all);
     return await answer;
   } finally {
     stop();

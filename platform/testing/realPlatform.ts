@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
 import { openPlatform } from '../platform.ts';
@@ -17,6 +18,7 @@ export interface RealPlatform {
   page(content: string): string;
   /** A window that has shown itself, in the middle of the screen unless the options say otherwise. */
   open(content: string, options?: Partial<WindowOptions>): Promise<DesktopWindow>;
+  closeWindows(): void;
   close(): Promise<void>;
 }
 
@@ -39,6 +41,7 @@ export async function startRealPlatform(): Promise<RealPlatform> {
     bridge: host,
   });
   let pages = 0;
+  const windows: DesktopWindow[] = [];
   const real: RealPlatform = {
     platform,
     desktop,
@@ -52,8 +55,14 @@ export async function startRealPlatform(): Promise<RealPlatform> {
     },
     async open(content, options = {}) {
       const window = platform.createWindow({ url: real.page(content), bounds: PLACE, frameless: true, ...options });
+      windows.push(window);
       await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
+      // The display takes a moment to put it there.
+      if (window.visible) while ((await window.run('screenX')) !== window.bounds.x) await sleep(5);
       return window;
+    },
+    closeWindows() {
+      for (const window of windows.splice(0)) window.destroy();
     },
     async close() {
       await platform.close();

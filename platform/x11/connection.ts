@@ -21,6 +21,7 @@ const ATOM_NAMES = [
   'UTF8_STRING',
   'WM_CHANGE_STATE',
   'WM_CLASS',
+  'WM_NAME',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   'WM_STATE',
@@ -59,6 +60,8 @@ export async function connectDisplay(): Promise<XConnection> {
     ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
   );
   const atoms = Object.fromEntries(ATOM_NAMES.map((name, at) => [name, numbers[at]])) as Record<AtomName, number>;
+  // Every window listens.
+  client.setMaxListeners(0);
   const root = display.screen[0]?.root ?? 0;
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
   const connection = { client, root, atoms, programMask: ~display.resource_mask, scale: 1 };

@@ -44,7 +44,7 @@ const ICONIC = 3;
 const NO_WINDOW = 0;
 const FROM_PAGER = 2;
 const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
-/** A window manager that leaves a request alone says nothing about it. */
+/** A window manager may give a window another place than was asked for, or none. */
 const PLACE_ANSWER_MS = 250;
 
 /** Takes over a parked window. Bounds are in page pixels. */
@@ -80,12 +80,14 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   pinSize();
   // The browser fits a new window to the display.
   client.ConfigureWindow(id, { width: pixels(bounds).width, height: pixels(bounds).height });
-  if (options.title) pin('_NET_WM_NAME', 'UTF8_STRING', 8, Buffer.from(options.title));
+  if (options.title)
+    for (const name of ['_NET_WM_NAME', 'WM_NAME'] as const) pin(name, 'UTF8_STRING', 8, Buffer.from(options.title));
   if (options.frameless) pin('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', 32, numbers(2, 0, 0, 0, 0));
   if (options.parent) pin('WM_TRANSIENT_FOR', 'WINDOW', 32, numbers(options.parent));
 
-  client.on('event', (event) => {
+  client.on('event', function receive(event) {
     if (event.wid !== id) return;
+    if (event.name === 'DestroyNotify') client.off('event', receive);
     if (event.name === 'ConfigureNotify') void readPlace();
     if (event.name === 'FocusIn' || event.name === 'FocusOut') focused = event.name === 'FocusIn';
     if (event.name !== 'PropertyNotify') return;
@@ -198,12 +200,13 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
         return bounds;
       }
       const answered = new Promise<void>((resolve) => {
-        const late = setTimeout(resolve, PLACE_ANSWER_MS);
-        const stop = placed.subscribe(() => {
+        const stop = placed.subscribe(() => sameRect(bounds, wanted) && finish());
+        const late = setTimeout(finish, PLACE_ANSWER_MS);
+        function finish() {
           clearTimeout(late);
           stop();
           resolve();
-        });
+        }
       });
       if (options.fixedSize)
         pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(wanted), true, undefined, true));

@@ -34,7 +34,8 @@ declare module 'x11' {
   export interface XClient {
     on(event: 'event', listener: (event: XEvent) => void): this;
     on(event: 'error', listener: (error: Error) => void): this;
-    on(event: 'end', listener: () => void): this;
+    off(event: 'event', listener: (event: XEvent) => void): this;
+    setMaxListeners(count: number): this;
     terminate(): void;
     AllocID(): number;
     InternAtom(onlyExisting: boolean, name: string, answer: Answer<number>): void;

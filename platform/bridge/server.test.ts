@@ -1,0 +1,45 @@
+import { request } from 'node:http';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type BridgeServer, startBridgeServer } from './server.ts';
+
+let server: BridgeServer;
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  server = await startBridgeServer();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  server.close();
+});
+
+/** Whether the server lets a program in that shows this pass. */
+function knock(pass: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const headers = { connection: 'upgrade', upgrade: 'websocket', 'sec-websocket-protocol': pass };
+    request({ host: '127.0.0.1', port: server.port, headers })
+      .on('upgrade', (_response, socket) => {
+        socket.destroy();
+        resolve(true);
+      })
+      .on('error', () => resolve(false))
+      .end();
+  });
+}
+
+test('a pass is good for one connection, whichever of its two sides comes first', async () => {
+  const connected = vi.fn();
+  server.expect('announced', connected);
+  expect(await knock('announced')).toBe(true);
+
+  const early = knock('early');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(2));
+  server.expect('early', connected);
+  expect(await early).toBe(true);
+  expect(connected).toHaveBeenCalledTimes(2);
+
+  const strangers = [knock('announced'), knock('guessed')];
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(4));
+  vi.runAllTimers();
+  expect(await Promise.all(strangers)).toEqual([false, false]);
+  expect(connected).toHaveBeenCalledTimes(2);
+});

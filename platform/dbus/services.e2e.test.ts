@@ -1,0 +1,204 @@
+import dbus, { type MessageBus } from 'dbus-native';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
+import { createTheme } from '../theme.ts';
+import type { MenuEntry } from '../types.ts';
+import { connectSessionBus, connectSystemBus } from './bus.ts';
+import { createDialogs } from './dialogs.ts';
+import { createNotices } from './notices.ts';
+import { followPower } from './power.ts';
+import { createTray } from './tray.ts';
+
+// The desktop's side of each service is played by the test, on a bus of its own.
+
+let desktop: VirtualDesktop;
+let panel: MessageBus;
+beforeAll(async () => {
+  desktop = await startVirtualDesktop();
+  Object.assign(process.env, desktop.env);
+  panel = dbus.createClient({ plainValues: true });
+});
+afterAll(async () => {
+  await panel.close();
+  await desktop.close();
+});
+
+const call = (service: string, path: string, name: string, member: string, signature = '', ...body: unknown[]) =>
+  panel.invoke({ destination: service, path, interface: name, member, ...(signature && { signature, body }) });
+
+test('the icon introduces itself to a panel that comes later, and to the next one', async () => {
+  const surroundings = {
+    session: connectSessionBus(),
+    name: 'Test Client',
+    dense: false,
+    readPicture: async () => ({ width: 1, height: 1, argb: Buffer.from([3, 2, 1, 255]) }),
+  };
+  const clicks: string[] = [];
+  const menu: MenuEntry[] = [
+    { label: 'Tools_1', submenu: [{ label: 'Vault', click: () => clicks.push('vault') }] },
+    { type: 'separator' },
+    { label: 'Quit', enabled: false },
+  ];
+  const tray = createTray(surroundings, {
+    icon: 'icon.png',
+    tooltip: 'At rest',
+    menu,
+    onClick: () => clicks.push('icon'),
+  });
+  expect(tray.shown).toBe(false);
+
+  const registered: string[] = [];
+  const watcher = dbus.defineInterface({
+    name: 'org.kde.StatusNotifierWatcher',
+    methods: { RegisterStatusNotifierItem: { in: { item: 's' }, handler: ({ item }) => void registered.push(item) } },
+  });
+  await panel.export('/StatusNotifierWatcher', watcher);
+  const name = await panel.ownName('org.kde.StatusNotifierWatcher');
+  await vi.waitFor(() => expect(tray.shown).toBe(true));
+  await name.release();
+  await vi.waitFor(() => expect(tray.shown).toBe(false));
+  await panel.ownName('org.kde.StatusNotifierWatcher');
+  await vi.waitFor(() => expect(registered).toHaveLength(2));
+
+  const [item = ''] = registered;
+  const properties = await call(
+    item,
+    '/StatusNotifierItem',
+    'org.freedesktop.DBus.Properties',
+    'GetAll',
+    's',
+    'org.kde.StatusNotifierItem',
+  );
+  expect(properties).toMatchObject({
+    Title: 'Test Client',
+    ToolTip: ['', [], 'At rest', ''],
+    IconPixmap: [[1, 1, Buffer.from([255, 1, 2, 3])]],
+  });
+  await call(item, '/StatusNotifierItem', 'org.kde.StatusNotifierItem', 'Activate', 'ii', 0, 0);
+
+  const layout = () => call(item, '/MenuBar', 'com.canonical.dbusmenu', 'GetLayout', 'iias', 0, -1, []);
+  const [, [, , [tools, , quit]]] = await layout();
+  expect(tools[1]).toMatchObject({ label: 'Tools__1', 'children-display': 'submenu' });
+  expect(quit[1]).toMatchObject({ label: 'Quit', enabled: false });
+
+  // The menu is replaced while the panel still shows the old one.
+  tray.setMenu([{ label: 'Other', click: () => clicks.push('other') }]);
+  const [[vault]] = [tools[2]];
+  await call(item, '/MenuBar', 'com.canonical.dbusmenu', 'Event', 'isvu', vault[0], 'clicked', ['i', 0], 0);
+  expect(clicks).toEqual(['icon', 'vault']);
+  const [revision, [, , [other]]] = await layout();
+  expect(revision).toBe(2);
+  expect(other[1].label).toBe('Other');
+});
+
+test('a notice shows its text as it is, and a click on it comes back', async () => {
+  const absent = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  expect(absent.supported).toBe(false);
+
+  const shown: unknown[][] = [];
+  const server = dbus.defineInterface({
+    name: 'org.freedesktop.Notifications',
+    methods: {
+      GetCapabilities: { out: { all: 'as' }, handler: () => ['body-markup', 'actions'] },
+      Notify: {
+        in: { app: 's', replaces: 'u', icon: 's', title: 's', body: 's', actions: 'as', hints: 'a{sv}', time: 'i' },
+        out: { id: 'u' },
+        handler: ({ app, title, body, actions }) => shown.push([app, title, body, actions]),
+      },
+    },
+    signals: { ActionInvoked: { args: { id: 'u', action: 's' } } },
+  });
+  await panel.export('/org/freedesktop/Notifications', server);
+  await panel.ownName('org.freedesktop.Notifications');
+
+  const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  await vi.waitFor(() => expect(notices.supported).toBe(true));
+  const onClick = vi.fn();
+  notices.show({ title: 'Ana & Ben', body: 'a < b', onClick });
+  await vi.waitFor(() => expect(shown).toEqual([['Test Client', 'Ana & Ben', 'a &lt; b', ['default', '']]]));
+  await vi.waitFor(() => {
+    server.emit.ActionInvoked?.(1, 'default');
+    expect(onClick).toHaveBeenCalled();
+  });
+});
+
+test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
+  const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
+  await expect(dialogs.openFolder({})).rejects.toThrow('The desktop offers no file dialogs');
+
+  const asked: unknown[] = [];
+  const answers: [number, Record<string, unknown>][] = [
+    [0, { uris: ['file:///home/ana/a%20b.txt', 'file:///home/ana/c.txt'] }],
+    [1, {}],
+  ];
+  const answer = (parent: string, options: Record<string, unknown>, sender = '') => {
+    const request = `/org/freedesktop/portal/desktop/request/${sender.slice(1).replaceAll('.', '_')}/${options.handle_token}`;
+    asked.push([parent, options]);
+    panel.sendSignal(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', answers.shift());
+    return request;
+  };
+  const method = {
+    in: { parent: 's', title: 's', options: 'a{sv}' },
+    out: { request: 'o' },
+    handler: (
+      { parent, options }: { parent: string; options: Record<string, unknown> },
+      { sender }: { sender?: string },
+    ) => answer(parent, options, sender),
+  };
+  await panel.export(
+    '/org/freedesktop/portal/desktop',
+    dbus.defineInterface({
+      name: 'org.freedesktop.portal.FileChooser',
+      methods: { OpenFile: method, SaveFile: method },
+    }),
+  );
+  await panel.ownName('org.freedesktop.portal.Desktop');
+
+  const window = {} as Parameters<typeof dialogs.openFiles>[0]['window'];
+  const filters = [{ name: 'Texts', extensions: ['txt'] }];
+  expect(await dialogs.openFiles({ window, multiple: true, filters })).toEqual([
+    '/home/ana/a b.txt',
+    '/home/ana/c.txt',
+  ]);
+  expect(asked).toEqual([
+    ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.txt']]]] })],
+  ]);
+  expect(await dialogs.saveFile({ defaultPath: '/tmp/new.txt' })).toBeNull();
+});
+
+test('waking up and unlocking are told once they are over', async () => {
+  const power = followPower(connectSessionBus(), connectSystemBus());
+  const heard: string[] = [];
+  power.onResume(() => heard.push('resumed'));
+  power.onUnlock(() => heard.push('unlocked'));
+  let ends = 0;
+  await vi.waitFor(() => {
+    for (const begins of [true, false]) {
+      panel.sendSignal('/org/freedesktop/login1', 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', [begins]);
+      panel.sendSignal('/screen', 'org.freedesktop.ScreenSaver', 'ActiveChanged', 'b', [begins]);
+    }
+    ends += 1;
+    expect(new Set(heard)).toEqual(new Set(['resumed', 'unlocked']));
+  });
+  expect(heard.length).toBeLessThanOrEqual(2 * ends);
+});
+
+test('pages follow the desktop between light and dark until the application decides', async () => {
+  const theme = createTheme(connectSessionBus());
+  const changes: boolean[] = [];
+  theme.onChange(() => changes.push(theme.dark));
+  const tellScheme = (value: number) =>
+    panel.sendSignal('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.Settings', 'SettingChanged', 'ssv', [
+      'org.freedesktop.appearance',
+      'color-scheme',
+      ['u', value],
+    ]);
+  await vi.waitFor(() => {
+    tellScheme(1);
+    expect(theme.dark).toBe(true);
+  });
+  theme.source = 'light';
+  theme.source = 'dark';
+  theme.source = 'system';
+  expect(changes).toEqual([true, false, true]);
+});

@@ -1,0 +1,211 @@
+import { writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Session } from './devtools.ts';
+import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+
+// The test plays the file manager, which reaches a page through the browser alone.
+const sessions = vi.hoisted((): Session[] => []);
+vi.mock('./devtools.ts', async (original) => {
+  const { connectDevTools } = await original<typeof import('./devtools.ts')>();
+  return {
+    connectDevTools(...pipe: Parameters<typeof connectDevTools>) {
+      const devTools = connectDevTools(...pipe);
+      const session = (id: string) => {
+        const opened = devTools.session(id);
+        sessions.push(opened);
+        return opened;
+      };
+      return { ...devTools, session };
+    },
+  };
+});
+
+let real: RealPlatform;
+let site: Server;
+let address: string;
+beforeAll(async () => {
+  real = await startRealPlatform();
+  site = createServer((request, response) => {
+    if (request.url === '/leads-away') response.writeHead(302, { location: '/done?code=7' });
+    response.end('<title>A site</title>words');
+  });
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+});
+beforeEach(() => {
+  real.host.request = async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`));
+});
+afterEach(() => real.closeWindows());
+afterAll(async () => {
+  site.close();
+  await real.close();
+});
+
+test('the bridge is there before the first script, in its windows alone', async () => {
+  const page =
+    '<script>early = typeof desktopBridge</script><iframe srcdoc="<script>parent.inner = typeof desktopBridge</script>"></iframe>';
+  const withBridge = await real.open(page, { bridge: true });
+  await vi.waitFor(async () => expect(await withBridge.run('[early, inner]')).toEqual(['object', 'undefined']));
+  const without = await real.open(page);
+  expect(await without.run('early')).toBe('undefined');
+});
+
+test('requests, messages and pushes keep their order, and bytes stay bytes wherever they stand', async () => {
+  const heard: unknown[] = [];
+  real.host.message = (_from, ...message) => heard.push(message);
+  real.host.request = async (_from, channel, args) => {
+    heard.push([channel, args]);
+    return { nested: [{ picture: new Uint8Array([9, 8]) }], nothing: null };
+  };
+  const window = await real.open('', { bridge: true });
+  const answer = await window.run(`(async () => {
+    desktopBridge.send('report-connection-state', 'connected', 'dropped');
+    const reply = await desktopBridge.requestEndpoint({ deep: [new Uint8Array([1, 2, 3]), 'text'] });
+    return [reply.nested[0].picture instanceof Uint8Array, [...reply.nested[0].picture], reply.nothing];
+  })()`);
+  expect(answer).toEqual([true, [9, 8], null]);
+  expect(heard).toEqual([
+    ['report-connection-state', ['connected']],
+    ['request-endpoint', [{ deep: [Buffer.from([1, 2, 3]), 'text'] }]],
+  ]);
+
+  await window.run(
+    `heard = []; stop = desktopBridge.on('rdp-frame', (frame) => heard.push([frame.number, frame.pixels?.length])), 0`,
+  );
+  window.send('rdp-frame', { number: 1, pixels: new Uint8Array(500_000) });
+  window.send('rdp-frame', { number: 2 });
+  await vi.waitFor(async () =>
+    expect(await window.run('heard')).toEqual([
+      [1, 500_000],
+      [2, null],
+    ]),
+  );
+  await window.run('stop(), stop()');
+  window.send('rdp-frame', { number: 3 });
+  expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
+});
+
+test('a refused request carries the words of the host', async () => {
+  const window = await real.open('', { bridge: true });
+  expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toBe(
+    'Nothing answers get-secret.',
+  );
+});
+
+test('what is sent during a load reaches the page that listens from its first script on', async () => {
+  const listening = `<script>heard = []; desktopBridge.on('users_update', (one) => heard.push(one.users))</script>`;
+  const window = real.platform.createWindow({
+    url: real.page(listening),
+    bounds: { width: 300, height: 300 },
+    bridge: true,
+  });
+  window.send('users_update', { users: 'first', ts: 1 } as never);
+  await next(window, 'load-finished');
+  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['first']));
+
+  const finished = next(window, 'load-finished');
+  const started = next(window, 'load-started');
+  window.reload();
+  await started;
+  await finished;
+  window.send('users_update', { users: 'second', ts: 2 } as never);
+  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['second']));
+  window.destroy();
+});
+
+test('a page keeps to its own document and gets no windows, but the host hears of what it wanted', async () => {
+  const onNewWindow = vi.fn();
+  const window = await real.open(`<a href="${address}/link" target="_blank">link</a>`, { bridge: true, onNewWindow });
+  await window.run(`document.querySelector('a').click(), open('${address}/opened', 'x', 'popup'), 0`);
+  await vi.waitFor(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/link`], [`${address}/opened`]]));
+
+  await window.run(`void (location.href = '${address}/away')`);
+  await window.run(`void (location.hash = '#/inside')`);
+  await vi.waitFor(() => expect(window.url).toMatch(/#\/inside$/));
+  expect(await window.run('location.protocol')).toBe('file:');
+});
+
+test('each redirect is asked about before it is followed', async () => {
+  const asked: string[] = [];
+  const window = real.platform.createWindow({
+    url: `${address}/leads-away`,
+    bounds: { width: 300, height: 300 },
+    allowNavigation(url) {
+      asked.push(url);
+      return !new URL(url).searchParams.get('code');
+    },
+  });
+  await vi.waitFor(() => expect(asked).toEqual([`${address}/done?code=7`]));
+  window.destroy();
+});
+
+test('a load that fails, a script that throws and a page that crashes are told', async () => {
+  const window = await real.open('<script>throw new Error("Broken on purpose")</script>', { bridge: true });
+  const written = next(window, 'console');
+  window.reload();
+  expect(await written).toMatchObject({
+    level: 'error',
+    text: expect.stringContaining('Uncaught Error: Broken on purpose'),
+    line: 1,
+  });
+
+  const failed = next(window, 'load-failed');
+  window.load('file:///nowhere.html');
+  expect(await failed).toEqual({
+    code: -6,
+    description: 'ERR_FILE_NOT_FOUND',
+    url: 'file:///nowhere.html',
+    mainFrame: true,
+  });
+
+  const gone = next(window, 'page-gone');
+  window.load('chrome://crash');
+  await gone;
+  const finished = next(window, 'load-finished');
+  window.load(real.page('<script>back = typeof desktopBridge</script>'));
+  await finished;
+  expect(await window.run('back')).toBe('object');
+});
+
+test('pages are told the colours that the application chose', async () => {
+  const window = await real.open('');
+  const dark = () => window.run('matchMedia("(prefers-color-scheme: dark)").matches');
+  expect(await dark()).toBe(false);
+  real.platform.theme.source = 'dark';
+  await vi.waitFor(async () => expect(await dark()).toBe(true));
+  real.platform.theme.source = 'system';
+});
+
+test('chosen and dropped files have their paths at once, one made in the page has none', async () => {
+  const paths = ['ä letter.txt', 'other.txt'].map((name) => join(real.folder, name));
+  for (const path of paths) writeFileSync(path, 'words');
+  const window = await real.open(
+    `<style>body { margin: 0 }</style><input type="file" multiple><p id="target" style="height: 200px">Drop here</p><script>
+      heard = [];
+      const hear = (kind) => ({ target, dataTransfer }) =>
+        heard.push([kind, ...[...(dataTransfer ?? target).files].map(desktopBridge.getPathForFile)]);
+      document.querySelector('input').onchange = hear('chosen');
+      target.ondragover = (event) => event.preventDefault();
+      target.ondrop = hear('dropped');
+    </script>`,
+    { bridge: true },
+  );
+  expect(await window.run(`desktopBridge.getPathForFile(new File(['x'], 'made.txt'))`)).toBe('');
+
+  const session = sessions.at(-1);
+  const { root } = (await session?.send('DOM.getDocument')) ?? {};
+  const input = await session?.send('DOM.querySelector', { nodeId: root?.nodeId ?? 0, selector: 'input' });
+  await session?.send('DOM.setFileInputFiles', { files: paths, ...input });
+  const data = { items: [], files: paths.slice(0, 1), dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session?.send('Input.dispatchDragEvent', { type, x: 50, y: 100, data });
+  await vi.waitFor(async () =>
+    expect(await window.run('heard')).toEqual([
+      ['chosen', ...paths],
+      ['dropped', paths[0]],
+    ]),
+  );
+});
