@@ -24,13 +24,7 @@ export default defineConfig({
       {
         extends: true,
         // Real windows on a virtual display, one file after the other: they share the screen.
-        test: {
-          name: 'desktop',
-          include: ['**/*.e2e.test.ts'],
-          globalSetup: 'dev/buildPages.ts',
-          fileParallelism: false,
-          testTimeout: 60_000,
-        },
+        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false, testTimeout: 60_000 },
       },
     ],
   },

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { build } from 'vite';
 import { runtimeDir } from '../host/paths.ts';
 import { startHost } from '../host/start.ts';
 import { openPlatform } from '../platform/platform.ts';
@@ -30,24 +31,29 @@ export interface ClientOptions {
   introduction?: boolean;
 }
 
+const SOURCE = join(import.meta.dirname, '..');
+
 export async function startClient({
   scene = 'account',
   introduction = false,
 }: ClientOptions = {}): Promise<RunningClient> {
   const home = mkdtempSync(join(tmpdir(), 'client-'));
-  const desktop = await startVirtualDesktop();
+  const [desktop, simulation] = await Promise.all([
+    startVirtualDesktop(),
+    installSimulation(home, scene),
+    buildPages(home),
+  ]);
   // The browser, the mouse and the keyboard find their display by the environment of this process.
   Object.assign(process.env, desktop.env);
-  const env = { ...desktop.env, ...(await installSimulation(home, scene)), XDG_RUNTIME_DIR: home };
+  const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
   const windows: DesktopWindow[] = [];
-  const folder = join(import.meta.dirname, '..');
   let exited = () => {};
   const exit = new Promise<void>((resolve) => {
     exited = resolve;
   });
   const host = await startHost({
     env,
-    application: { folder, resources: folder, development: false },
+    application: { folder: SOURCE, resources: home, development: false },
     launch: { args: [], folder: home },
     guardName: `orvex-client-${home}`,
     acquireInstanceLock: async () => true,
@@ -82,10 +88,20 @@ export async function startClient({
 /** For looking at a page: starts the client, opens the page, and saves a picture of the main window. */
 export async function takePicture(page: string, file: string, scene: SceneName): Promise<void> {
   const client = await startClient({ scene });
-  await client.open(page);
+  // Some scenes hold the client at its start; that is then the picture.
+  await client.open(page).catch(() => {});
   await sleep(1000);
   await client.main.screenshot(file);
   await client.close();
+}
+
+/** The page bundle, in a folder of this client's own: somebody may build it anew while the client runs. */
+async function buildPages(resources: string): Promise<void> {
+  await build({
+    configFile: join(SOURCE, 'vite.config.ts'),
+    logLevel: 'warn',
+    build: { outDir: join(resources, 'ui/dist'), chunkSizeWarningLimit: Number.POSITIVE_INFINITY },
+  });
 }
 
 function recordWindows(platform: Platform, windows: DesktopWindow[]): Platform {
