@@ -44,7 +44,7 @@ export interface XConnection {
   readonly scale: number;
 }
 
-export const eventMask = { structure: 1 << 17, substructure: 1 << 19, focus: 1 << 21, property: 1 << 22 };
+export const eventMask = { structure: 1 << 17, substructure: 1 << 19, property: 1 << 22 };
 
 export async function connectDisplay(): Promise<XConnection> {
   const display = await answer<Display>((done) => {

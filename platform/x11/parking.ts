@@ -48,7 +48,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
     if (role.length === 0) return;
     browser = window & programMask;
     undecided.delete(window);
-    client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property | eventMask.focus });
+    client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
     client.ReparentWindow(window, garage, 0, 0);
     parked.add(window);
     claims.shift()?.();

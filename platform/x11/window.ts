@@ -41,7 +41,8 @@ export interface XWindowOptions {
 
 const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
-const NO_WINDOW = 0;
+const TO_ITS_OWNER = 0;
+const FROM_ELSEWHERE = 3;
 const FROM_PAGER = 2;
 const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
 /** A window manager may give a window another place than was asked for, or none. */
@@ -63,7 +64,6 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A parked window has not been seen yet; its page believes that it is, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
-  let focused = false;
 
   // The browser writes its own values now and then; ours are put back.
   const pinned = new Map<number, { type: number; format: 8 | 32; data: Buffer }>();
@@ -89,7 +89,6 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     if (event.wid !== id) return;
     if (event.name === 'DestroyNotify') client.off('event', receive);
     if (event.name === 'ConfigureNotify') void readPlace();
-    if (event.name === 'FocusIn' || event.name === 'FocusOut') focused = event.name === 'FocusIn';
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === atoms._NET_WM_STATE) void readState();
     const wanted = pinned.get(event.atom ?? 0);
@@ -168,8 +167,6 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     },
     hide() {
       if (state === 'shown') {
-        // The browser must lose the focus before the window goes, or it will not notice when the focus is back.
-        if (focused) client.SetInputFocus(NO_WINDOW, NO_WINDOW);
         client.UnmapWindow(id);
         // A minimised window is unmapped already; only this message tells that it goes for good.
         client.SendEvent(root, false, REDIRECT_AND_NOTIFY, {
@@ -178,6 +175,9 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
           wid: id,
           fromConfigure: false,
         });
+        // The browser does not notice that the focus goes with the window, nor then that it comes back.
+        for (const name of ['FocusIn', 'FocusOut'] as const)
+          client.SendEvent(id, false, TO_ITS_OWNER, { name, wid: id, detail: FROM_ELSEWHERE, mode: 0 });
         state = 'hidden';
         minimized = false;
       }

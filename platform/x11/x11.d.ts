@@ -56,7 +56,6 @@ declare module 'x11' {
     ReparentWindow(wid: number, parent: number, x: number, y: number): void;
     MapWindow(wid: number): void;
     UnmapWindow(wid: number): void;
-    SetInputFocus(wid: number, revertTo: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
     GetGeometry(wid: number, answer: Answer<Geometry>): void;
     TranslateCoordinates(
@@ -96,7 +95,9 @@ declare module 'x11' {
       to: number,
       propagate: boolean,
       eventMask: number,
-      event: { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean },
+      event:
+        | { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean }
+        | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number },
     ): void;
     require(extension: 'randr', answer: Answer<RandR>): void;
     require(extension: 'shape', answer: Answer<Shape>): void;
