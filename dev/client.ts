@@ -38,6 +38,9 @@ export async function startClient({
   introduction = false,
 }: ClientOptions = {}): Promise<RunningClient> {
   const home = mkdtempSync(join(tmpdir(), 'client-'));
+  const clean = () => rmSync(home, { recursive: true, force: true });
+  // For a script that fails before it closes the client.
+  process.once('exit', clean);
   const [desktop, simulation] = await Promise.all([
     startVirtualDesktop(),
     installSimulation(home, scene),
@@ -80,7 +83,7 @@ export async function startClient({
       host.quit();
       await exit;
       await desktop.close();
-      rmSync(home, { recursive: true, force: true });
+      clean();
     },
   };
 }
