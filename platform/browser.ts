@@ -82,6 +82,7 @@ function browserArguments({ profileDir, windowClass, scale }: BrowserOptions): s
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-default-apps',
+    '--disable-extensions',
     '--disable-sync',
     // Hidden pages keep the pace of their timers.
     '--disable-background-timer-throttling',

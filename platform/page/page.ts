@@ -25,7 +25,8 @@ export interface Page {
 
 /** The browser's own page about a failed load names the failure. */
 const SHOWN_ERROR = 'loadTimeDataRaw.errorCode';
-const TWO_FRAMES = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))';
+/** How long a page that has loaded may take to draw its first word before its window shows itself without. */
+const EMPTY_PAGE_MS = 150;
 
 /** Follows the page of a new window; `mainFrame` is its frame's id. */
 export function followPage(session: Session, mainFrame: string, events: Events<WindowEvents>, rules: PageRules): Page {
@@ -76,12 +77,16 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       loading = false;
       events.raise('load-finished', undefined);
     }
-    // A page may draw nothing at all.
-    if (name === 'load') await run(TWO_FRAMES).catch(() => {});
-    if (painted || (name !== 'load' && name !== 'firstContentfulPaint')) return;
+    if (name === 'firstContentfulPaint') showPaint();
+    // A page may have nothing to draw.
+    if (name === 'load') setTimeout(showPaint, EMPTY_PAGE_MS);
+  });
+
+  function showPaint() {
+    if (painted) return;
     painted = true;
     events.raise('ready-to-show', undefined);
-  });
+  }
 
   function reportFailure(error: unknown, url: string, isMain: boolean) {
     const description = typeof error === 'string' ? error : 'ERR_FAILED';
