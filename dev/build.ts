@@ -1,5 +1,5 @@
 import { chmodSync, cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { build } from 'vite';
 
 /**
@@ -9,6 +9,9 @@ import { build } from 'vite';
 const source = join(import.meta.dirname, '..');
 const app = join(source, 'build', 'app');
 
+/** The X11 client's parts that the host never asks for. They are half of its code, and cost time at every start. */
+const UNUSED = /\/x11\/lib\/(xserver\/|keysyms|ext\/(dri3|fixes|glx|render|shm|sync|xinput|xkb|xv))/;
+
 rmSync(app, { recursive: true, force: true });
 await build({
   configFile: false,
@@ -16,6 +19,12 @@ await build({
   logLevel: 'warn',
   build: { ssr: 'host/main.ts', target: 'node20', outDir: join(app, 'host') },
   ssr: { noExternal: true },
+  plugins: [
+    {
+      name: 'leave-out-unused',
+      load: (id) => (UNUSED.test(id) ? `throw new Error('dev/build.ts leaves out ${basename(id)}')` : null),
+    },
+  ],
 });
 await build({ configFile: join(source, 'vite.config.ts'), logLevel: 'warn' });
 
