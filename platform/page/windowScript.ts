@@ -62,7 +62,8 @@ export function dressWindow({ reporter, frameless, resizable, guarded }: WindowS
   const tell = (message: DragMessage) => report(JSON.stringify(message));
   const grip = 5;
   const controls = 'a, button, input, select, textarea, summary, [role="button"], [contenteditable]';
-  let dragging = '';
+  /** The edge that is being dragged; empty for the window itself. */
+  let dragged: string | null = null;
 
   const edgeAt = ({ clientX, clientY }: MouseEvent) => {
     if (!resizable) return '';
@@ -91,7 +92,7 @@ export function dressWindow({ reporter, frameless, resizable, guarded }: WindowS
       if (event.button !== 0) return;
       const edge = edgeAt(event);
       if (!edge && !isHandle(event)) return;
-      dragging = edge || 'move';
+      dragged = edge;
       tell({ edge, step: 'start', x: event.screenX, y: event.screenY });
       if (!edge) return;
       event.preventDefault();
@@ -99,13 +100,17 @@ export function dressWindow({ reporter, frameless, resizable, guarded }: WindowS
     },
     true,
   );
+  const follow = (event: MouseEvent) => {
+    if (dragged !== null) tell({ edge: dragged, step: 'move', x: event.screenX, y: event.screenY });
+  };
   addEventListener('mousemove', (event) => {
-    if (event.buttons !== 1) dragging = '';
-    if (!dragging) return showEdge(edgeAt(event));
-    event.preventDefault();
-    tell({ edge: dragging === 'move' ? '' : dragging, step: 'move', x: event.screenX, y: event.screenY });
+    if (event.buttons !== 1) dragged = null;
+    if (dragged === null) showEdge(edgeAt(event));
+    else event.preventDefault();
+    follow(event);
   });
-  addEventListener('mouseup', () => {
-    dragging = '';
+  addEventListener('mouseup', (event) => {
+    follow(event);
+    dragged = null;
   });
 }

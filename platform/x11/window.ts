@@ -41,6 +41,7 @@ export interface XWindowOptions {
 
 const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
+const RESIZE_MOVE_MINIMIZE_CLOSE = 2 | 4 | 8 | 32;
 const TO_ITS_OWNER = 0;
 const FROM_ELSEWHERE = 3;
 const FROM_PAGER = 2;
@@ -82,7 +83,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   client.ConfigureWindow(id, { width: pixels(bounds).width, height: pixels(bounds).height });
   if (options.title)
     for (const name of ['_NET_WM_NAME', 'WM_NAME'] as const) pin(name, 'UTF8_STRING', 8, Buffer.from(options.title));
-  if (options.frameless) pin('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', 32, numbers(2, 0, 0, 0, 0));
+  // No frame, and no maximising either, which only a frame could undo.
+  if (options.frameless) pin('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', 32, numbers(3, RESIZE_MOVE_MINIMIZE_CLOSE, 0, 0, 0));
   if (options.parent) pin('WM_TRANSIENT_FOR', 'WINDOW', 32, numbers(options.parent));
 
   client.on('event', function receive(event) {
