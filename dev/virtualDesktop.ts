@@ -44,7 +44,6 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
 
   const close = async () => {
     for (const child of running.reverse()) await ended(child);
-    rmSync(dir, { recursive: true, force: true });
   };
 
   try {
@@ -76,6 +75,9 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
   } catch (error) {
     await close();
     throw error;
+  } finally {
+    // The bus has read its file.
+    rmSync(dir, { recursive: true, force: true });
   }
 }
 
