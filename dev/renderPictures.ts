@@ -13,7 +13,7 @@ const res = join(import.meta.dirname, '..', 'res');
 const sources = join(res, 'src');
 
 /** The menu belongs to the desktop, whose colours may differ from the client's: each ink reads on both. */
-const MENU_INKS = { dark: '#9aa7b4', light: '#5f6e7b' };
+const MENU_INKS = { dark: '#8b9aa8', light: '#5f6e7b' };
 
 interface Picture {
   file: string;
