@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { findBrowser } from '../platform/browser.ts';
+import { measurePictures } from '../platform/testing/measurePictures.ts';
 import { installSimulation } from './backend/install.ts';
 import { watchScreen } from './screenWatch.ts';
 import { startVirtualDesktop } from './virtualDesktop.ts';
@@ -64,6 +65,9 @@ try {
 
 console.log(`Medians of ${ROUNDS} rounds`);
 console.table(Object.fromEntries(Object.entries(rounds).map(([name, results]) => [name, medians(results)])));
+
+const { toPage, toHost } = await measurePictures();
+console.log(`Full-HD pictures through the page bridge: ${toPage.toFixed()}/s to a page, ${toHost.toFixed()}/s back`);
 
 async function measure(start: () => ChildProcess): Promise<Round> {
   const began = performance.now();

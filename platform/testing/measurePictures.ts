@@ -1,0 +1,31 @@
+import { startRealPlatform } from './realPlatform.ts';
+
+const FULL_HD = 1920 * 1080 * 4;
+const PICTURES = 60;
+
+/** How many raw full-HD pictures a second the bridge carries, from the host to a page and back. */
+export async function measurePictures(): Promise<{ toPage: number; toHost: number }> {
+  const real = await startRealPlatform();
+  real.host.request = async () => true;
+  const window = await real.open('<script>count = 0; desktopBridge.on("rdp-frame", () => count++)</script>', {
+    bridge: true,
+  });
+  const arrived = window.run(`new Promise((done) => {
+    const look = () => (count === ${PICTURES} ? done() : setTimeout(look, 1));
+    look();
+  })`);
+  const pixels = new Uint8Array(FULL_HD);
+  const began = performance.now();
+  for (let number = 0; number < PICTURES; number += 1) window.send('rdp-frame', { number, pixels });
+  await arrived;
+  const toPage = (PICTURES * 1000) / (performance.now() - began);
+
+  const took = await window.run(`(async () => {
+    const pixels = new Uint8Array(${FULL_HD});
+    const began = performance.now();
+    await Promise.all(Array.from({ length: ${PICTURES} }, () => desktopBridge.requestEndpoint({ pixels })));
+    return performance.now() - began;
+  })()`);
+  await real.close();
+  return { toPage, toHost: (PICTURES * 1000) / Number(took) };
+}
