@@ -121,7 +121,7 @@ async function skipIntroduction({ window, waitFor }: WindowDriver): Promise<void
   await waitFor('#root');
   await window.run(`
     for (const key of ['intro.completed.v1', 'privacyNotice.seen.v2']) localStorage.setItem('orvex.' + key, 'true');
-    localStorage.setItem('orvex.tips.dismissed.v1', '["home","network","security","settings","tools"]');
+    localStorage.setItem('orvex.tips.dismissed.v1', '["home","network","security","settings","widgets"]');
     sessionStorage.setItem('orvex.launch.played.v1', 'true');
   `);
   window.reload();

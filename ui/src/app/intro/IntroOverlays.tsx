@@ -7,8 +7,7 @@ import { introStore, useIntroState } from './introStore.ts';
 import { LaunchAnimation } from './LaunchAnimation.tsx';
 
 // Most starts show none of these.
-const IntroductionPager = lazy(async () => ({ default: (await import('./IntroductionPager.tsx')).IntroductionPager }));
-const PrivacyNotice = lazy(async () => ({ default: (await import('./PrivacyNotice.tsx')).PrivacyNotice }));
+const FirstSteps = lazy(async () => ({ default: (await import('./FirstSteps.tsx')).FirstSteps }));
 const PageTip = lazy(async () => ({ default: (await import('./PageTip.tsx')).PageTip }));
 
 interface IntroOverlaysProps {
@@ -26,12 +25,9 @@ export function IntroOverlays({ activePage, holdTips = false }: IntroOverlaysPro
     <>
       <Suspense>
         <TipLayer wantedPage={showsTip && isNavPage(activePage) ? activePage : null} />
-        {notice !== 'gone' && (
-          <PrivacyNotice presence={notice} active={!state.showsIntroduction} onClose={introStore.closePrivacyNotice} />
-        )}
-        {introduction !== 'gone' && (
-          <IntroductionPager presence={introduction} onFinish={introStore.completeIntroduction} />
-        )}
+      </Suspense>
+      <Suspense>
+        {(notice !== 'gone' || introduction !== 'gone') && <FirstSteps introduction={introduction} notice={notice} />}
       </Suspense>
       {state.launching && <LaunchAnimation onFinished={introStore.finishLaunch} />}
     </>

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
+import { lazy, Suspense, startTransition, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { HandIcon } from '../kit/icons.ts';
 import { SettingsKitPill } from '../kit/settings/Controls.tsx';
@@ -12,7 +12,7 @@ export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' |
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   const title = t('settings.privacyTerms.title');
-  const open = () => setOpen(true);
+  const open = () => startTransition(() => setOpen(true));
   return (
     <>
       {style === 'footnote' && (
@@ -22,11 +22,7 @@ export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' |
       )}
       {style === 'row' && <SettingsKitPill onClick={open}>{`${title}…`}</SettingsKitPill>}
       {style === 'settingsRow' && <SettingsKitRowButton icon={HandIcon} title={title} onClick={open} />}
-      {isOpen && (
-        <Suspense>
-          <PrivacyTermsSheet onDone={() => setOpen(false)} />
-        </Suspense>
-      )}
+      <Suspense>{isOpen && <PrivacyTermsSheet onDone={() => setOpen(false)} />}</Suspense>
     </>
   );
 }

@@ -84,9 +84,11 @@ export function AppShell(props: AppShellProps) {
           EDGE_TO_EDGE_PAGES.includes(shownPage) && 'app-root--v2',
         )}
       >
-        <Failsafe key={shownPage} fallback={PageFailed}>
-          <Suspense>{page}</Suspense>
-        </Failsafe>
+        <Suspense>
+          <Failsafe key={shownPage} fallback={PageFailed}>
+            {page}
+          </Failsafe>
+        </Suspense>
       </section>
       <AppNavBar items={items} activeKey={navActivePage} onSelect={selectItem} />
       <ToastLayer />

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import { lazy, type ReactNode, Suspense, useDeferredValue } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { WindowControls } from './TopBar.tsx';
@@ -22,6 +22,7 @@ interface LoadingScreenProps {
 
 export function LoadingScreen({ title, description = '', action, art = 'dots' }: LoadingScreenProps) {
   const { t } = useTranslation();
+  const showsEmblem = useDeferredValue(true, false);
   return (
     <section className="loading-screen" data-window-drag>
       <header className="app-topbar loading-screen__bar">
@@ -31,7 +32,7 @@ export function LoadingScreen({ title, description = '', action, art = 'dots' }:
       {art === 'shield' ? (
         <div className="loading-screen__shield">
           <Suspense>
-            <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />
+            {showsEmblem && <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />}
           </Suspense>
         </div>
       ) : (

@@ -1,4 +1,5 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { use } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { startLanguages } from '../i18n.ts';
@@ -11,7 +12,11 @@ import { AppNavBar, type NavBarItem } from './NavBar.tsx';
 import type { AppShellProps, PageProps } from './shellProps.ts';
 
 // The pages have tests of their own; here they only show what the shell gives them.
-const shown = vi.hoisted(() => ({ page: null as PageProps | null, failure: null as Error | null }));
+const shown = vi.hoisted(() => ({
+  page: null as PageProps | null,
+  failure: null as Error | null,
+  loading: null as Promise<void> | null,
+}));
 vi.mock('./pages.tsx', () => ({
   PAGES: new Proxy(
     {},
@@ -26,6 +31,7 @@ vi.mock('./pages.tsx', () => ({
 
 function ShownPage({ name }: { name: string }) {
   if (shown.failure) throw shown.failure;
+  if (shown.loading && name === 'network') use(shown.loading);
   return <p>{`page ${name}`}</p>;
 }
 
@@ -113,6 +119,19 @@ test.each([
   shown.page?.connectVpn();
   expect(onSelectPage.mock.calls).toEqual(pages);
   expect(toggleConnection).toHaveBeenCalledTimes(toggles);
+});
+
+test('a page stands until the code of the next one is there', async () => {
+  const { rerender } = render(shell());
+  let arrive = () => {};
+  shown.loading = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  await act(async () => rerender(shell({ activePage: 'network', navActivePage: 'network' })));
+  expect(screen.getByText('page home')).toBeTruthy();
+  arrive();
+  expect(await screen.findByText('page network')).toBeTruthy();
+  shown.loading = null;
 });
 
 test('a page that cannot be drawn leaves the rest of the window', () => {

@@ -1,4 +1,3 @@
-import { Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BackIcon } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
@@ -17,11 +16,7 @@ interface ToolScreenFrameProps extends Required<Omit<ToolScreenProps, 'widgetId'
 export function ToolScreen({ tool, name, gate, ...ways }: ToolScreenFrameProps) {
   const { t } = useTranslation();
   const { id, Icon, Component } = tool;
-  const screen = (
-    <Suspense>
-      <Component widgetId={id} {...ways} />
-    </Suspense>
-  );
+  const screen = <Component widgetId={id} {...ways} />;
   // The assistant has a layout of her own.
   if (!tool.ownHeader) {
     return (

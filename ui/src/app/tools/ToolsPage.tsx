@@ -1,4 +1,4 @@
-import { Activity, useEffect, useEffectEvent, useState } from 'react';
+import { Activity, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import type { PageKey } from '../routes.ts';
@@ -41,7 +41,8 @@ export function ToolsPage(props: ToolsPageProps) {
   const open = (toolId: string) => {
     const tool = findTool(toolId);
     if (tool?.opensPage && !toolLockReason(tool, access)) onSelectPage(tool.opensPage);
-    else if (tool) setOpenTool(tool);
+    // The list stands until the tool's code is there.
+    else if (tool) startTransition(() => setOpenTool(tool));
   };
 
   const openRequested = useEffectEvent(() => {
