@@ -4,12 +4,11 @@ import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../network/qrDialog.css';
 import { errorText } from '../requests.ts';
+import { QR_ERROR } from '../root/enrolmentQr.ts';
 import type { AccountRecord } from './accounts.ts';
 
-const ERROR = '__error__:';
-
 interface TotpQrModalProps {
-  /** An image address, or the mark above and what went wrong; empty closes the dialog. */
+  /** An image address, or `QR_ERROR` and what went wrong; empty closes the dialog. */
   imageUrl: string;
   /** Whose code it is; without an account it cannot be deleted. */
   account: AccountRecord | null;
@@ -26,7 +25,7 @@ function OpenTotpQrModal({ imageUrl, account, onClose, onDelete }: TotpQrModalPr
   const [step, setStep] = useState<'shown' | 'confirming' | 'deleting'>('shown');
   const [error, setError] = useState('');
   const isDeleting = step === 'deleting';
-  const failure = imageUrl.startsWith(ERROR) ? imageUrl.slice(ERROR.length) : '';
+  const failure = imageUrl.startsWith(QR_ERROR) ? imageUrl.slice(QR_ERROR.length) : '';
   // The code may come by itself while the user is busy elsewhere: a key meant for something else must not close it.
   useEscapeKey(() => {});
 
