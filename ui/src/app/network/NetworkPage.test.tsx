@@ -66,10 +66,11 @@ const typed = () =>
     .map((box) => box.value)
     .join('');
 
-test('the power button works only where there is something to connect', () => {
+test('the power button takes a double click for one, and works only where there is something to connect', () => {
   const toggleConnection = vi.fn(async () => {});
   const { rerender } = render(page({ toggleConnection }));
-  fireEvent.click(power());
+  fireEvent.click(power(), { detail: 1 });
+  fireEvent.click(power(), { detail: 2 });
   rerender(page({ toggleConnection }, { selectedAccount: accountWith() }));
   expect(power().getAttribute('aria-disabled')).toBe('true');
   fireEvent.click(power());

@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { PowerIcon } from '../kit/icons.ts';
@@ -23,7 +23,9 @@ export function NetworkPowerButton({ status, disabled, busy, onToggle }: Network
   const [pressed, press] = useMoment(PRESS_MS);
   const celebrating = useCelebration(status);
 
-  const toggle = () => {
+  const toggle = ({ detail: clicks }: MouseEvent) => {
+    // A double click means one: its second half would connect again what the first has just disconnected.
+    if (clicks > 1) return;
     press(status === 'disconnected');
     onToggle();
   };

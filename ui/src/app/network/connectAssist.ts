@@ -23,4 +23,4 @@ export const WRONG_MFA_CODE = 'Wrong MFA code.';
 
 /** The backend seldom says that it was the code; a reason that speaks of something else is the real one. */
 export const mfaFailureText = (reason: string): string =>
-  reason === '' || /auth|mfa|code|password|connection failed/i.test(reason) ? WRONG_MFA_CODE : reason;
+  /auth|mfa|code|password|connection failed/i.test(reason) ? WRONG_MFA_CODE : reason;

@@ -129,10 +129,12 @@ test('a disconnect shows at once, and late words of the old tunnel do not bring 
   controller.update({ ...inputs, startup: startup('', 'CONNECTED') });
   await clock.advance(0);
   expect(now().statusTone).toBe('disconnected');
-  answer.resolve({});
   await clock.advance(1200);
   push('connected');
   expect(now().statusTone).toBe('connected');
+  answer.resolve({});
+  await clock.advance(0);
+  expect(now().statusTone).toBe('disconnected');
 });
 
 test('a tunnel that the backend cannot end is shown as up again, with the reason', async () => {
@@ -174,7 +176,7 @@ test('a failure that may pass is tried three more times', async () => {
   begin();
   await connect();
   for (const attempt of [2, 3, 4]) {
-    push('disconnected', 'Connection reset');
+    push('error');
     // The cancel makes the backend report the end of the attempt that failed.
     push('disconnecting');
     push('disconnected');
@@ -202,6 +204,22 @@ test('an abort during the wait for a retry ends it', async () => {
   await clock.advance(20_000);
   expect(paths().filter((path) => path === '/command_vpn')).toHaveLength(1);
   expect(now().statusTone).toBe('disconnected');
+});
+
+test('a backend that is slow to answer neither stops a connect nor hides its stages', async () => {
+  begin();
+  controller.update({ ...inputs, refreshStartupData: () => new Promise(() => {}) });
+  log = { ...log, connection: 'ERROR', issue_message: 'From the last attempt' };
+  const answer = held('/command_vpn');
+  await connect();
+  await clock.advance(5000);
+  expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { stage: 'gateway', failed: false } });
+  log = { ...log, connection: 'CONNECTING', phase: 'authenticating' };
+  await clock.advance(6000);
+  expect(now().connectProgress).toMatchObject({ stage: 'authenticating', failed: false });
+  answer.resolve({});
+  await clock.advance(0);
+  expect(now().actionPending).toBe(false);
 });
 
 test('a connect that the backend drops without a word ends by its deadline only', async () => {
@@ -235,6 +253,19 @@ test('a wrong code brings the prompt back, and no deadline replaces the reason',
   await submit('654321');
   push('connected');
   expect(now()).toMatchObject({ statusTone: 'connected', isAwaitingMfa: false });
+});
+
+test('a code is wrong also when the tunnel ended before the connect was answered', async () => {
+  begin('true');
+  await connect();
+  const answer = held('/command_vpn');
+  await submit('123456');
+  push('disconnected');
+  log = { ...log, connection: 'DISCONNECTED' };
+  expect(now().isSubmittingMfa).toBe(true);
+  answer.resolve({});
+  await clock.advance(1500);
+  expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
 });
 
 test('a connect with a code is never repeated without one', async () => {

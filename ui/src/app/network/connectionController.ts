@@ -16,11 +16,12 @@ import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
 import { type ConnectAssist, IDLE_CONNECT_ASSIST, mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, type ConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
-import { displayStatusLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
+import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
 import {
   advanceConnectStage,
   failConnectProgress,
   firstAttempt,
+  GENERIC_CONNECT_FAILURE,
   IDLE_CONNECT_PROGRESS,
   isFollowing,
   isRetryableConnectError,
@@ -38,6 +39,7 @@ import { SessionMeter } from './sessionMeter.ts';
 import {
   advanceStatusPollTracker,
   CONFIRMED_POLLS,
+  isWrongMfaOutcome,
   readPolledStatus,
   readVpnStatusEvent,
   shouldAdoptPolledStatus,
@@ -61,6 +63,8 @@ const STALE_PUSHES_MS = 1200;
 const STALE_POLLS_MS = 2000;
 const ABORTED_MFA_NOTICES_MS = 8000;
 const RETRY_WAIT_MS = 500;
+/** What is known of the profile is good enough to connect with, should the backend take longer. */
+const RELOAD_PATIENCE_MS = 5000;
 const MFA_CODE_LENGTH = 6;
 
 const CONNECTING_POLL_MS = 1500;
@@ -68,6 +72,8 @@ const CONNECTED_POLL_MS = 4000;
 const IDLE_POLL_MS = 15_000;
 const DETAILS_MS = 60_000;
 
+/** The bar before the connect has been sent. */
+const STARTING: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
 const INCOMPLETE_PROFILE = 'Selected profile is missing required connection data.';
 
 export interface RuntimeEnvironment {
@@ -208,7 +214,7 @@ export class ConnectionController {
     const code = typed.replace(/\s/g, '');
     if (code.length !== MFA_CODE_LENGTH) return this.#promptMfa(context, 'Enter the 6-digit MFA code.');
     if (actionPending || assist.phase === 'submitting-mfa') return;
-    const command = this.#begin();
+    const command = this.#begin(STARTING);
     this.#assist({ ...IDLE_CONNECT_ASSIST, phase: 'submitting-mfa', context });
     await this.#sendConnect(command, context, firstAttempt(), code);
   };
@@ -238,13 +244,10 @@ export class ConnectionController {
   // ---- Connecting ----
 
   async #connect(): Promise<void> {
-    const command = this.#begin();
+    // The bar answers the click at once. A profile that wants a code first shows that instead.
+    const command = this.#begin(this.#context.hasMfa ? IDLE_CONNECT_PROGRESS : STARTING);
     if (!this.#context.commandBasePayload) return this.#connectFailed(INCOMPLETE_PROFILE, { mayTryAgain: false });
     this.#assist({ ...IDLE_CONNECT_ASSIST, phase: 'preparing-refresh' });
-    // The bar answers the click at once. A profile that wants a code first shows that instead.
-    const progress: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
-    this.#change({ progress: this.#context.hasMfa ? IDLE_CONNECT_PROGRESS : progress });
-
     const context = await this.#reloadContext();
     if (command !== this.#command) return;
     if (context.hasMfa) {
@@ -257,11 +260,10 @@ export class ConnectionController {
 
   /** The profile may have changed since the page loaded. */
   async #reloadContext(): Promise<ConnectionContext> {
-    // A disconnect that is still under way would take the new tunnel down as well.
-    await this.#disconnecting;
     const { refreshStartupData, activePage } = this.#inputs;
     try {
-      const startup = await refreshStartupData?.(activePage, { navigate: false });
+      const reload = refreshStartupData?.(activePage, { navigate: false });
+      const startup = await Promise.race([reload, delay(RELOAD_PATIENCE_MS, this.#env.clock)]);
       if (startup) this.#adoptContext(contextOf(startup));
     } catch (error) {
       this.#env.log('In-place startup refresh before connect failed', { error: errorText(error) }, 'warn');
@@ -274,6 +276,9 @@ export class ConnectionController {
     if (!base) return this.#connectFailed(INCOMPLETE_PROFILE, { mayTryAgain: false });
     const { log } = this.#env;
     this.#withCode = code !== '';
+    // A disconnect that is still under way would take the new tunnel down as well.
+    await this.#disconnecting;
+    if (command !== this.#command) return;
     this.#endedAt = 0;
     this.#show('CONNECTING', {
       progress,
@@ -389,11 +394,11 @@ export class ConnectionController {
     return request;
   }
 
-  #begin(): number {
+  #begin(progress: ConnectProgress): number {
     const command = this.#supersede();
     this.#withCode = false;
     this.#lockedUntil = this.#env.clock.now() + CLICK_LOCK_MS;
-    this.#change({ actionPending: true, lastError: '', progress: IDLE_CONNECT_PROGRESS });
+    this.#change({ actionPending: true, lastError: '', progress });
     return command;
   }
 
@@ -445,12 +450,10 @@ export class ConnectionController {
     if (!down) return this.#show(label);
 
     this.#endedAt = 0;
-    const { assist, actionPending, progress } = this.#state;
-    const refusedCode = assist.phase === 'submitting-mfa' && !actionPending;
-    if (reason || refusedCode) return this.#tunnelFailed(label, reason);
+    if (reason || isFailureLabel(label) || this.#awaitsVerdictOnCode()) return this.#tunnelFailed(label, reason);
     if (label === 'DISCONNECTING' && statusToneOf(this.#state.label) !== 'disconnected') {
       this.#supersede();
-      return this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
+      return this.#show('DISCONNECTED', { progress: leaveConnectProgress(this.#state.progress) });
     }
     if (label !== this.#state.label) this.#show(label);
   }
@@ -482,10 +485,13 @@ export class ConnectionController {
 
   #onPolled(found: ConnectionLogRecord | null, onlyConnected: boolean, withDetails: boolean) {
     const polled = readPolledStatus(found);
+    const { label, reconnecting, actionPending } = this.#state;
+    // The backend has not taken the connect yet: the failure is the last attempt's.
+    if (polled.failure && actionPending) return;
     this.#followStages(found);
-    const { label, reconnecting } = this.#state;
     if (onlyConnected && polled.label !== 'CONNECTED') return;
     if (polled.failure) return this.#tunnelFailed(polled.label, polled.failure);
+    if (this.#awaitsVerdictOnCode() && isWrongMfaOutcome(label, polled)) return this.#tunnelFailed(polled.label, '');
     if (label !== 'CONNECTED') {
       if (!shouldAdoptPolledStatus(label, polled.label)) return;
       return polled.label === 'CONNECTED' ? this.#connected() : this.#show(polled.label);
@@ -511,17 +517,27 @@ export class ConnectionController {
     this.#change({ progress });
   }
 
-  #tunnelFailed(label: string, reason: string) {
-    if (!isFollowing(this.#state.progress)) return this.#show(label, { lastError: reason });
+  #tunnelFailed(label: string, reported: string) {
+    const { progress } = this.#state;
+    const reason = reported || GENERIC_CONNECT_FAILURE;
+    // A connect that has not been sent yet is not what failed.
+    if (progress === STARTING || !isFollowing(progress)) return this.#show(label, { lastError: reason });
     this.#connectFailed(this.#withCode ? mfaFailureText(reason) : reason, { label });
   }
 
+  /** The backend took a connect with a code: if the tunnel just ends now, it was the wrong one. */
+  #awaitsVerdictOnCode(): boolean {
+    const { label, actionPending, progress } = this.#state;
+    return this.#withCode && !actionPending && label !== 'CONNECTED' && isFollowing(progress);
+  }
+
   #connected() {
+    const { label, actionPending, progress } = this.#state;
     // The outcome is known: an answer to the connect that is still to come cannot change it.
-    this.#supersede();
-    if (this.#state.label !== 'CONNECTED') {
+    if (actionPending || isFollowing(progress)) this.#supersede();
+    if (label !== 'CONNECTED') {
       this.#endedAt = 0;
-      this.#show('CONNECTED', { lastError: '', progress: reachConnected(this.#state.progress) });
+      this.#show('CONNECTED', { lastError: '', progress: reachConnected(progress) });
     }
     this.#change({ reconnecting: false });
     this.clearConnectAssist();
@@ -620,9 +636,10 @@ export class ConnectionController {
   #pollRhythm(): Rhythm | null {
     const { label, actionPending, progress } = this.#state;
     const { key, hasIdentity } = this.#context;
-    if (!this.#inputs.enabled || !hasIdentity || actionPending || this.#retrying) return null;
-    const work = () => void this.#pollStatus();
     const tone = statusToneOf(label);
+    const isPreparing = actionPending && tone !== 'connecting';
+    if (!this.#inputs.enabled || !hasIdentity || isPreparing || this.#retrying) return null;
+    const work = () => void this.#pollStatus();
     if (tone === 'connecting' || isFollowing(progress)) {
       return { name: `connecting|${key}`, first: 0, every: CONNECTING_POLL_MS, work };
     }
@@ -641,8 +658,7 @@ export class ConnectionController {
 
   #detailRhythm(): Rhythm | null {
     if (!this.#wantsDetails() || !this.#context.connectionPayload) return null;
-    const work = () => void (this.#env.isVisible() && this.refreshConnectionData());
-    return { name: this.#context.key, first: 0, every: DETAILS_MS, work };
+    return { name: this.#context.key, first: 0, every: DETAILS_MS, work: () => void this.refreshConnectionData() };
   }
 
   #buildRecord(): NetworkRuntime {

@@ -97,7 +97,6 @@ test.each([
 });
 
 test.each([
-  ['', 'Wrong MFA code.'],
   ['AUTH FAILED', 'Wrong MFA code.'],
   ['Gateway is under maintenance', 'Gateway is under maintenance'],
 ])('a connect with a code that ended with %j', (reason, text) => expect(mfaFailureText(reason)).toBe(text));
