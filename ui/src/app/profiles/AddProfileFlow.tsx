@@ -3,9 +3,9 @@ import { FileIcon, ImportIcon } from '../kit/icons.ts';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
-import { TkTiles } from '../kit/tool/Choices.tsx';
-import { type AddProfileMethodKey, addProfileMethods } from './addProfileMethods.ts';
+import { type AddProfileMethodKey, addProfileMethods, findAddProfileMethod } from './addProfileMethods.ts';
 import { type EnrolmentForm, profileFileError } from './enrolmentForm.ts';
+import { ProfileMethodSelector } from './ProfileMethodSelector.tsx';
 import { ProfilesHead } from './ProfilesHead.tsx';
 import type { AddProfileFlowState } from './useAddProfile.ts';
 
@@ -18,8 +18,8 @@ interface AddProfileFlowProps {
 /** Four ways to a new profile. */
 export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFlowProps) {
   const methods = addProfileMethods.filter(({ id }) => id !== 'local-ad' || hasLocalAd);
-  const method = asked === 'local-ad' && !hasLocalAd ? 'automatic' : asked;
-  const { description, signIn } = methods.find(({ id }) => id === method) ?? addProfileMethods[0] ?? {};
+  const selected = findAddProfileMethod(methods, asked);
+  const { id: method, description, signIn } = selected;
   const error = flow.error && (
     <p className="profiles-error" role="alert">
       {flow.error}
@@ -28,12 +28,7 @@ export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFl
   return (
     <>
       <ProfilesHead title="Add New Profile" onBack={flow.showMain} />
-      <TkTiles
-        options={methods}
-        value={method}
-        label="Method"
-        onChange={(id) => flow.show({ name: 'add', method: id })}
-      />
+      <ProfileMethodSelector methods={methods} selected={selected} onSelect={flow.startAdding} />
       <p className="profiles-copy">{description}</p>
       {method === 'automatic' && <AutomaticForm flow={flow}>{error}</AutomaticForm>}
       {method === 'import' && <ImportForm flow={flow}>{error}</ImportForm>}

@@ -57,7 +57,7 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
             busy={isChanging(networkRuntime)}
             connected={connected}
             onOpenAccounts={onOpenAccounts}
-            onAdd={() => flow.show({ name: 'add', method: 'automatic' })}
+            onAdd={() => flow.startAdding('automatic')}
             onSelect={(card) => setQuestion({ ask: 'select', card })}
             onDelete={(card) => setQuestion({ ask: 'delete', card })}
             onOpenQr={(card) => setQr({ identity: card.identity, title: `${card.displayName} QR Code` })}

@@ -107,11 +107,8 @@ export function ProfileList(props: ProfileListProps) {
                 <span className="profile-card__email" title={card.email}>
                   {card.email}
                 </span>
-                {(card.gatewayName || card.server) && (
-                  <span className="profile-card__route">
-                    {card.gatewayName} {card.server && `SERVER:\u00a0${card.server}`}
-                  </span>
-                )}
+                {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
+                {card.server && <span className="profile-card__route">SERVER:&nbsp;{card.server}</span>}
               </div>
               <button
                 type="button"

@@ -11,14 +11,17 @@ export interface AddProfileMethod {
   Icon: IconComponent;
 }
 
+/** What is offered first. */
+const automatic: AddProfileMethod = {
+  id: 'automatic',
+  label: 'Automatic Set Up',
+  description:
+    'Enter the credentials to access the network you want to connect to. These credentials are provided by your network admin.',
+  Icon: KeyIcon,
+};
+
 export const addProfileMethods: readonly AddProfileMethod[] = [
-  {
-    id: 'automatic',
-    label: 'Automatic Set Up',
-    description:
-      'Enter the credentials to access the network you want to connect to. These credentials are provided by your network admin.',
-    Icon: KeyIcon,
-  },
+  automatic,
   {
     id: 'import',
     label: 'Manual Import',
@@ -43,3 +46,6 @@ export const addProfileMethods: readonly AddProfileMethod[] = [
     Icon: ServerIcon,
   },
 ];
+
+export const findAddProfileMethod = (offered: readonly AddProfileMethod[], key: AddProfileMethodKey) =>
+  offered.find(({ id }) => id === key) ?? automatic;

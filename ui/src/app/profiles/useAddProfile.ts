@@ -97,9 +97,10 @@ export function useAddProfile(inputs: AddProfileInputs) {
     setView(next);
     setActivity({ busy: false, error });
   };
-  const showMain = () => {
+  const showMain = () => show({ name: 'main' });
+  const startAdding = (method: AddProfileMethodKey) => {
     setForm(EMPTY_ENROLMENT);
-    show({ name: 'main' });
+    show({ name: 'add', method });
   };
   const addedProfiles = () => accessProfiles(latest.current.startupData.appVariables);
   const choose = (method: AddProfileMethodKey, options: CertificateOption[]) =>
@@ -262,6 +263,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
     setError: (error: string) => setActivity({ busy: false, error }),
     show,
     showMain,
+    startAdding,
     submitAutomatic,
     submitImport,
     startMicrosoftAd,
