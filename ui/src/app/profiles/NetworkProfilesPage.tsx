@@ -20,11 +20,18 @@ interface NetworkProfilesPageProps extends Omit<AddProfileInputs, 'onNewQr'> {
   onOpenAccounts: () => void;
 }
 
+interface Question {
+  ask: 'select' | 'delete';
+  card: ProfileCard;
+  /** There was no tunnel when it was asked; answering it may end one, and must not change its words. */
+  isDown: boolean;
+}
+
 /** The access profiles of the selected account: choose, delete and add them. */
 export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfilesPageProps) {
   const { startupData, networkRuntime, onSoftRefresh } = inputs;
   const [qr, setQr] = useState<{ identity: ProfileIdentity; title: string } | null>(null);
-  const [question, setQuestion] = useState<{ ask: 'select' | 'delete'; card: ProfileCard } | null>(null);
+  const [question, setQuestion] = useState<Question | null>(null);
   const flow = useAddProfile({ ...inputs, onNewQr: (identity, title) => setQr({ identity, title }) });
   const hasLocalAd = useLocalAd();
 
@@ -58,8 +65,8 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
             connected={connected}
             onOpenAccounts={onOpenAccounts}
             onAdd={() => flow.startAdding('automatic')}
-            onSelect={(card) => setQuestion({ ask: 'select', card })}
-            onDelete={(card) => setQuestion({ ask: 'delete', card })}
+            onSelect={(card) => setQuestion({ ask: 'select', card, isDown })}
+            onDelete={(card) => setQuestion({ ask: 'delete', card, isDown })}
             onOpenQr={(card) => setQr({ identity: card.identity, title: `${card.displayName} QR Code` })}
           />
         )}
@@ -70,7 +77,6 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
       {question && (
         <ProfileConfirmDialog
           {...question}
-          isDown={isDown}
           onClose={() => setQuestion(null)}
           onConfirm={() => answer(question.ask, question.card)}
         />
@@ -80,10 +86,7 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
   );
 }
 
-interface ProfileConfirmDialogProps {
-  ask: 'select' | 'delete';
-  card: ProfileCard;
-  isDown: boolean;
+interface ProfileConfirmDialogProps extends Question {
   onClose: () => void;
   onConfirm: () => Promise<void>;
 }
