@@ -85,14 +85,25 @@ test('choosing another account waits for the tunnel to go down; choosing the sam
   expect(screens.onClose).toHaveBeenCalledTimes(1);
 });
 
+async function askToRemove(position: number) {
+  const menus = screen.getAllByRole('button', { name: 'Account actions' });
+  await act(async () => fireEvent.click(menus[position] as Element));
+  expect(screen.getAllByRole('menuitem')).toHaveLength(2);
+  await act(async () => fireEvent.click(screen.getByRole('menuitem', { name: 'Remove account…' })));
+}
+
+test('the connected account is removed once its tunnel is down', async () => {
+  open({ vpnUp: true });
+  await askToRemove(0);
+  fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
+  await press('Remove');
+  expect(screen.getByRole('alert').textContent).toBe('Tunnel is stuck');
+  expect(fake.calls.map(({ path }) => path)).not.toContain('/remove_account');
+});
+
 test('removing an account asks first, and tells why it failed', async () => {
-  const screens = open();
-  const remove = async () => {
-    await act(async () => fireEvent.click(screen.getAllByRole('button', { name: 'Account actions' })[1] as Element));
-    expect(screen.getAllByRole('menuitem')).toHaveLength(2);
-    await act(async () => fireEvent.click(screen.getByRole('menuitem', { name: 'Remove account…' })));
-  };
-  await remove();
+  const screens = open({ vpnUp: true });
+  await askToRemove(1);
   fake.backend('/remove_account', failed(500, { error: 'Store is locked' }));
   await press('Remove');
   expect(screen.getByRole('alert').textContent).toBe('Store is locked');

@@ -7,6 +7,7 @@ import { UiSpinner } from '../kit/page/Marks.tsx';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
+import { forceDisconnect } from '../network/vpnRequests.ts';
 import { errorText } from '../requests.ts';
 import type { AccountScreens } from '../root/accountScreens.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
@@ -163,6 +164,8 @@ function AccountsList({ accountData, busy, onSelect, children, ...screens }: Acc
     },
   ];
   const remove = async (account: AccountRecord) => {
+    // Without its account a tunnel would stay up, and nothing would be left to end it with.
+    if (screens.vpnUp && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
     setRemoved(null);
     screens.onAccountRegistered(list);

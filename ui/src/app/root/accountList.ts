@@ -47,6 +47,8 @@ export function createAccountList(clock: Clock): AccountListController {
   // Raised by everything that makes an answer still under way out of date.
   let edition = 0;
   let switching = false;
+  /** Account id -> the gateway chosen since the list was last asked for: its answer may not know of it yet. */
+  const lateGateways = new Map<string, string>();
 
   const setData = (data: AccountData) => {
     const before = store.getState();
@@ -64,10 +66,12 @@ export function createAccountList(clock: Clock): AccountListController {
   async function reload(): Promise<AccountList | null> {
     const asked = ++edition;
     const current = () => asked === edition && !switching;
+    lateGateways.clear();
     setLoading();
     try {
       const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
       if (current()) adopt(list);
+      for (const [id, gateway] of lateGateways) setGateway({ id }, gateway);
       return list;
     } catch (error) {
       const reason = error instanceof Error ? error.message : 'Unable to load accounts.';
@@ -76,6 +80,15 @@ export function createAccountList(clock: Clock): AccountListController {
     } finally {
       store.setState({ ...store.getState(), verifying: false });
     }
+  }
+
+  function setGateway({ id }: Partial<AccountRecord>, gateway: string) {
+    if (!id) return;
+    lateGateways.set(id, gateway);
+    const { data } = store.getState();
+    const chosen = <A extends AccountRecord | null>(account: A): A =>
+      account?.id === id ? { ...account, activeGateway: gateway } : account;
+    setData({ ...data, accounts: data.accounts.map(chosen), selectedAccount: chosen(data.selectedAccount) });
   }
 
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
@@ -126,13 +139,7 @@ export function createAccountList(clock: Clock): AccountListController {
     reload,
     adopt,
     switchTo,
-    setGateway({ id }, gateway) {
-      if (!id) return;
-      const { data } = store.getState();
-      const chosen = <A extends AccountRecord | null>(account: A): A =>
-        account?.id === id ? { ...account, activeGateway: gateway } : account;
-      setData({ ...data, accounts: data.accounts.map(chosen), selectedAccount: chosen(data.selectedAccount) });
-    },
+    setGateway,
     retryNow: () => void retryNow(),
     dispose: () => cancelRetry?.(),
   };

@@ -177,6 +177,17 @@ test('an answer from before an account switch never replaces the new account’s
   expect(shownProfile()).toBe('ben.ovpn');
 });
 
+test('a gateway that is chosen while the list is read stays chosen', async () => {
+  await openApp();
+  void root.accounts.reload();
+  root.accounts.setGateway(listed('ana'), 'Madrid');
+  await clock.advance(1000);
+  expect(root.accounts.getState().data).toMatchObject({
+    status: 'ready',
+    selectedAccount: { activeGateway: 'Madrid' },
+  });
+});
+
 test('the account stays when the tunnel could not be taken down', async () => {
   await openApp();
   fake.backend('/disconnect_force', { error: 'busy' });
