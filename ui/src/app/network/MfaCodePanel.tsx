@@ -15,10 +15,11 @@ interface MfaCodePanelProps {
   hasProgress: boolean;
   onSubmit: (code: string) => void;
   onEdit: () => void;
+  onCancel: () => void;
 }
 
 /** Shown while a connect waits for its code. */
-export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit }: MfaCodePanelProps) {
+export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit, onCancel }: MfaCodePanelProps) {
   const { t } = useTranslation();
   const [code, setCode] = useState(EMPTY_CODE);
   const boxes = useRef<HTMLFieldSetElement>(null);
@@ -51,6 +52,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit 
   const onKeyDown = (box: number, event: KeyboardEvent) => {
     if (event.key === 'Backspace' && !code[box]) focusBox(box - 1);
     if (event.key === 'Enter' && box === code.length - 1) submit();
+    if (event.key === 'Escape') onCancel();
   };
   const onPaste = (event: ClipboardEvent) => {
     const pasted = pasteCode(event.clipboardData.getData('text'));

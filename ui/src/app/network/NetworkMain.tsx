@@ -80,6 +80,7 @@ export function NetworkMain(props: NetworkMainProps) {
             hasProgress={hasProgress}
             onSubmit={runtime.submitMfa}
             onEdit={runtime.clearMfaError}
+            onCancel={runtime.clearConnectAssist}
           />
         )}
       </div>

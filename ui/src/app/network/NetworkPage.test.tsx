@@ -91,7 +91,8 @@ test('the progress tells the retry, and a failure its reason', () => {
 
 test('a code is sent whole; a wrong one is typed afresh', () => {
   const submitMfa = vi.fn(async () => {});
-  const awaiting = { isAwaitingMfa: true, submitMfa };
+  const clearConnectAssist = vi.fn();
+  const awaiting = { isAwaitingMfa: true, submitMfa, clearConnectAssist };
   const { rerender } = render(page(awaiting));
   expect(document.activeElement).toBe(boxes()[0]);
   fireEvent.change(boxes()[0] as Element, { target: { value: '7' } });
@@ -106,6 +107,8 @@ test('a code is sent whole; a wrong one is typed afresh', () => {
   rerender(page({ ...awaiting, mfaError: 'Wrong MFA code.' }));
   expect([typed(), document.activeElement === boxes()[0]]).toEqual(['', true]);
   expect(screen.getByRole('alert').textContent).toBe('Wrong MFA code.');
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' });
+  expect(clearConnectAssist).toHaveBeenCalledTimes(1);
 });
 
 test('a refused gateway is taken back, unless another has been chosen since', async () => {
