@@ -366,12 +366,17 @@ test('start-up data that was read before the connect does not undo it', async ()
   expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt: 1 } });
 });
 
-test('without an account nothing is connected, and nothing can be', async () => {
+test('without an account nothing can be connected; with it, a tunnel that stayed up is found at once', async () => {
   begin('', 'CONNECTED');
   controller.update({ ...inputs, enabled: false });
   await connect();
   expect(now()).toMatchObject({ statusTone: 'disconnected', powerButtonDisabled: true, lastError: '' });
   expect(paths()).not.toContain('/command_vpn');
+
+  log = { ...log, connection: 'CONNECTED' };
+  controller.update({ ...inputs, startup: startup() });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('connected');
 });
 
 test('rates show while somebody looks, and catch up afterwards', async () => {

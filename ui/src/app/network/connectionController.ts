@@ -188,6 +188,8 @@ export class ConnectionController {
       if (before.enabled) this.#disable();
     } else if (!before.enabled || status !== before.startup.bootstrap.connection.status) {
       this.#onStartupStatus(normalizeStatusLabel(status));
+      // While no account could be read, a tunnel may have stayed up that the start-up data does not know of.
+      if (!before.enabled) void this.#pollStatus({ onlyConnected: true });
     }
     this.#assist(this.#state.assist);
   }
