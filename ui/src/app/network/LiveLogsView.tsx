@@ -11,6 +11,8 @@ import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } 
 
 /** Closer to the end than this, the view goes on with it. */
 const AUTOSCROLL_SLACK = 32;
+/** What came so short a time ago is marked. */
+const NEWS_MS = 1800;
 
 interface LiveLogsViewProps {
   status: ConnectionTone;
@@ -79,8 +81,6 @@ function LiveLogsEmptyState({ state, hasContext }: { state: LiveLogState; hasCon
 function LogLines({ lines }: { lines: readonly LiveLogLine[] }) {
   const area = useRef<HTMLOListElement>(null);
   const atEnd = useRef(true);
-  // What was there when the view opened is no news.
-  const [lastSeen] = useState(lines.at(-1)?.id ?? 0);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new lines move the end
   useLayoutEffect(() => {
@@ -97,14 +97,15 @@ function LogLines({ lines }: { lines: readonly LiveLogLine[] }) {
       }}
     >
       {lines.map((line, position) => (
-        <LogRow key={line.id} line={line} number={position + 1} isNew={line.id > lastSeen} />
+        <LogRow key={line.id} line={line} number={position + 1} />
       ))}
     </ol>
   );
 }
 
-function LogRow({ line, number, isNew }: { line: LiveLogLine; number: number; isNew: boolean }) {
+function LogRow({ line, number }: { line: LiveLogLine; number: number }) {
   const { t } = useTranslation();
+  const [isNew] = useState(() => Date.now() - line.at < NEWS_MS);
   const { date, time, message } = parseLogLine(line.text);
   return (
     <li

@@ -87,7 +87,7 @@ export class LiveLogFeed {
     const next: LiveLogState = {
       loading: false,
       error: (update.error ?? '').trim(),
-      lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : []),
+      lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : [], this.#clock.now()),
       profile: (update.profile || this.#user).trim(),
       logAvailable: Boolean(update.logAvailable),
     };

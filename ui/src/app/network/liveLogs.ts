@@ -8,6 +8,8 @@ export interface LiveLogLine {
   /** Counts on for as long as the log is followed. */
   id: number;
   text: string;
+  /** When it came, in milliseconds since the epoch. */
+  at: number;
 }
 
 /** Whose log is read; null while anything of it is unknown. */
@@ -29,7 +31,11 @@ export const liveLogContextKey = (context: TunnelRequest | null): string =>
   context ? [context.email, context.companyid, context.licenseid, context.commonname, context.user].join('|') : '';
 
 /** The new state of the lines. What is known of them already keeps its identity; the same list comes back unchanged. */
-export function mergeLogLines(lines: readonly LiveLogLine[], incoming: readonly unknown[]): readonly LiveLogLine[] {
+export function mergeLogLines(
+  lines: readonly LiveLogLine[],
+  incoming: readonly unknown[],
+  now: number,
+): readonly LiveLogLine[] {
   const texts = incoming.slice(-LIVE_LOG_LINE_LIMIT).map(String);
   const isOverlap = (count: number) =>
     lines.slice(lines.length - count).every((line, position) => line.text === texts[position]);
@@ -38,7 +44,7 @@ export function mergeLogLines(lines: readonly LiveLogLine[], incoming: readonly 
   if (overlap === lines.length && overlap === texts.length) return lines;
 
   const firstId = (lines.at(-1)?.id ?? 0) + 1;
-  const fresh = texts.slice(overlap).map((text, position) => ({ id: firstId + position, text }));
+  const fresh = texts.slice(overlap).map((text, position) => ({ id: firstId + position, text, at: now }));
   return [...lines.slice(lines.length - overlap), ...fresh];
 }
 

@@ -25,10 +25,9 @@ test('a code is typed digit by digit, or pasted whole', () => {
 });
 
 const merge = (before: string[], incoming: string[]) => {
-  const lines = mergeLogLines([], before);
-  const next = mergeLogLines(lines, incoming);
-  const known = new Set(lines.map((line) => line.id));
-  return { next, lines, fresh: next.filter((line) => !known.has(line.id)).map((line) => line.text) };
+  const lines = mergeLogLines([], before, 1);
+  const next = mergeLogLines(lines, incoming, 2);
+  return { next, lines, fresh: next.filter((line) => line.at === 2).map((line) => line.text) };
 };
 
 test.each([
@@ -49,6 +48,7 @@ test('the same log is the same list; a long one keeps its end', () => {
   const long = mergeLogLines(
     [],
     Array.from({ length: 250 }, (_, line) => `line ${line}`),
+    1,
   );
   expect([long.length, long[0]?.text]).toEqual([200, 'line 50']);
 });
