@@ -1,4 +1,6 @@
 /** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
+import { fetchProfileQrCode } from '../profiles/profileRequests.ts';
+import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
 import type { ConnectAssistPhase } from './runtimeRecord.ts';
 
@@ -24,3 +26,14 @@ export const WRONG_MFA_CODE = 'Wrong MFA code.';
 /** The backend seldom says that it was the code; a reason that speaks of something else is the real one. */
 export const mfaFailureText = (reason: string): string =>
   /auth|mfa|code|password|connection failed/i.test(reason) ? WRONG_MFA_CODE : reason;
+
+/** The enrolment code, or why it cannot be shown. */
+export async function loadConnectQr({ connectionPayload }: ConnectionContext): Promise<ConnectAssist> {
+  const shown: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'showing-qr' };
+  if (!connectionPayload) return { ...shown, qrError: 'QR code is unavailable for this profile.' };
+  try {
+    return { ...shown, qrImageUrl: (await fetchProfileQrCode(connectionPayload)) ?? '' };
+  } catch (error) {
+    return { ...shown, qrError: errorText(error) || 'Failed to load QR code.' };
+  }
+}

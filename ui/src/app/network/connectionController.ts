@@ -9,12 +9,11 @@
 import type { EndpointResponse, VpnStatusEvent } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
-import { fetchProfileQrCode } from '../profiles/profileRequests.ts';
 import type { ConnectionLogRecord } from '../profiles/startupSelection.ts';
 import { asRecord, errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
-import { type ConnectAssist, IDLE_CONNECT_ASSIST, mfaFailureText } from './connectAssist.ts';
+import { type ConnectAssist, IDLE_CONNECT_ASSIST, loadConnectQr, mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, type ConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
 import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
 import {
@@ -702,13 +701,3 @@ const contextOf = ({ bootstrap, appVariables }: RuntimeStartup): ConnectionConte
 
 const sameRecord = (a: NetworkRuntime, b: NetworkRuntime): boolean =>
   (Object.keys(a) as (keyof NetworkRuntime)[]).every((field) => Object.is(a[field], b[field]));
-
-async function loadConnectQr({ connectionPayload }: ConnectionContext): Promise<ConnectAssist> {
-  const shown: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'showing-qr' };
-  if (!connectionPayload) return { ...shown, qrError: 'QR code is unavailable for this profile.' };
-  try {
-    return { ...shown, qrImageUrl: (await fetchProfileQrCode(connectionPayload)) ?? '' };
-  } catch (error) {
-    return { ...shown, qrError: errorText(error) || 'Failed to load QR code.' };
-  }
-}
