@@ -2,7 +2,7 @@ import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useEscapeKey } from '../dialog/keys.ts';
 import { overlayRoot } from '../dialog/overlays.ts';
-import type { IconComponent } from '../icons.ts';
+import { CheckIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 import { placeAnchoredPopover } from './placeAnchoredPopover.ts';
 import { stepFocus } from './stepFocus.ts';
@@ -16,6 +16,8 @@ export interface MenuAction {
   title?: string;
   disabled?: boolean;
   danger?: boolean;
+  /** Given for a choice among several: whether it is the one taken now. */
+  checked?: boolean;
   run: () => void;
 }
 
@@ -47,7 +49,8 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
   }, [anchor]);
   useLayoutEffect(() => {
     if (place.visibility) return;
-    menu.current?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+    const find = (selector: string) => menu.current?.querySelector<HTMLElement>(selector);
+    (find('[aria-checked="true"]') ?? find('button:enabled'))?.focus({ preventScroll: true });
   }, [place]);
 
   const close = () => {
@@ -61,18 +64,20 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
     <div
       ref={menu}
       className="actions-menu"
-      style={place}
+      style={{ ...place, '--anchor-width': `${button.current?.offsetWidth ?? 0}px` } as CSSProperties}
       role="menu"
       tabIndex={-1}
       aria-label={label}
       onKeyDown={(event) => stepFocus(event, menu.current)}
       onContextMenu={(event) => event.preventDefault()}
     >
-      {actions.map(({ id, label: name, Icon, title, disabled, danger, run }) => (
+      {actions.map(({ id, label: name, Icon, title, disabled, danger, checked, run }) => (
+        // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only what has a mark is a radio item
         <button
           key={id}
           type="button"
-          role="menuitem"
+          role={checked === undefined ? 'menuitem' : 'menuitemradio'}
+          aria-checked={checked}
           className={classNames('actions-menu__item', danger && 'actions-menu__item--danger')}
           title={title}
           disabled={disabled}
@@ -83,6 +88,7 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
         >
           {Icon && <Icon size={15} />}
           {name}
+          {checked && <CheckIcon className="actions-menu__mark" size={15} />}
         </button>
       ))}
     </div>,
