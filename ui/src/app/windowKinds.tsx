@@ -1,5 +1,6 @@
 /** What a window is, told by the hash of its address alone. */
-import { lazy, type ReactNode, Suspense } from 'react';
+import { lazy, type ReactNode } from 'react';
+import { LoadedPart } from './kit/LoadedPart.tsx';
 import { MainWindow } from './root/MainWindow.tsx';
 
 const NotYet = lazy(() => import('./shell/NotYet.tsx'));
@@ -19,5 +20,5 @@ export function windowContent(hash: string): ReactNode {
   const child = CHILD_WINDOWS[kind];
   if (!child) return <MainWindow />;
   const query = new URLSearchParams(hash.split('?')[1]);
-  return <Suspense fallback={<main className="child-window" />}>{child(decodeURIComponent(id), query)}</Suspense>;
+  return <LoadedPart meanwhile={<main />}>{child(decodeURIComponent(id), query)}</LoadedPart>;
 }

@@ -2,6 +2,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { useOverlayModalOpen } from '../kit/dialog/overlays.ts';
 import { usePresence } from '../kit/dialog/presence.ts';
+import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { isNavPage, type NavPage, type PageKey } from '../routes.ts';
 import { introStore, useIntroState } from './introStore.ts';
 import { LaunchAnimation } from './LaunchAnimation.tsx';
@@ -26,9 +27,9 @@ export function IntroOverlays({ activePage, holdTips = false }: IntroOverlaysPro
       <Suspense>
         <TipLayer wantedPage={showsTip && isNavPage(activePage) ? activePage : null} />
       </Suspense>
-      <Suspense>
-        {(notice !== 'gone' || introduction !== 'gone') && <FirstSteps introduction={introduction} notice={notice} />}
-      </Suspense>
+      <LoadedPart when={notice !== 'gone' || introduction !== 'gone'}>
+        <FirstSteps introduction={introduction} notice={notice} />
+      </LoadedPart>
       {state.launching && <LaunchAnimation onFinished={introStore.finishLaunch} />}
     </>
   );

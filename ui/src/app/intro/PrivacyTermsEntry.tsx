@@ -1,6 +1,7 @@
-import { lazy, Suspense, startTransition, useState } from 'react';
+import { lazy, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { HandIcon } from '../kit/icons.ts';
+import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { SettingsKitPill } from '../kit/settings/Controls.tsx';
 import { SettingsKitRowButton } from '../kit/settings/Rows.tsx';
 import './privacyTerms.css';
@@ -12,7 +13,7 @@ export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' |
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);
   const title = t('settings.privacyTerms.title');
-  const open = () => startTransition(() => setOpen(true));
+  const open = () => setOpen(true);
   return (
     <>
       {style === 'footnote' && (
@@ -22,7 +23,9 @@ export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' |
       )}
       {style === 'row' && <SettingsKitPill onClick={open}>{`${title}…`}</SettingsKitPill>}
       {style === 'settingsRow' && <SettingsKitRowButton icon={HandIcon} title={title} onClick={open} />}
-      <Suspense>{isOpen && <PrivacyTermsSheet onDone={() => setOpen(false)} />}</Suspense>
+      <LoadedPart when={isOpen}>
+        <PrivacyTermsSheet onDone={() => setOpen(false)} />
+      </LoadedPart>
     </>
   );
 }

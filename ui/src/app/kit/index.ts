@@ -11,6 +11,7 @@
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
  * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
  * and useEscapeKey. A passing word: toastStore.show.
+ * What is loaded only when it is shown: LoadedPart.
  *
  * The emblem and the wordmark lie in `../art/`, with `paintFrames` for any canvas that moves.
  *
@@ -34,6 +35,7 @@ export {
 export { PRESENCE_LEAVE_MS, type PresenceState, usePresence } from './dialog/presence.ts';
 export { droppedFilePaths } from './droppedFiles.ts';
 export type { IconComponent } from './icons.ts';
+export { LoadedPart } from './LoadedPart.tsx';
 export {
   motionReducedNow,
   prefersReducedMotion,

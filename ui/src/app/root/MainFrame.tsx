@@ -1,8 +1,9 @@
 /** The app behind the start-up screens. It stays mounted while one of them shows, and the runtimes with it. */
 
-import { lazy, Suspense } from 'react';
+import { lazy } from 'react';
 import { gatePage } from '../accountGate.ts';
 import { useAppFeatures } from '../features.ts';
+import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { navPageFor } from '../routes.ts';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { AppShell } from '../shell/AppShell.tsx';
@@ -77,11 +78,9 @@ export function MainFrame({ root, isOpen }: { root: Root; isOpen: boolean }) {
         qkdActivity="idle"
         onOpenAccounts={root.openAccounts}
       />
-      {qr.imageUrl && (
-        <Suspense>
-          <TotpQrModal {...qr} onClose={root.enrolmentQr.handleCloseQr} onDelete={root.enrolmentQr.handleDeleteQr} />
-        </Suspense>
-      )}
+      <LoadedPart when={qr.imageUrl !== ''}>
+        <TotpQrModal {...qr} onClose={root.enrolmentQr.handleCloseQr} onDelete={root.enrolmentQr.handleDeleteQr} />
+      </LoadedPart>
       <BackendNotice notice={backendNotice} onDone={() => root.backendNotice.setState(null)} />
     </>
   );

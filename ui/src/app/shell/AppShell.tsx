@@ -19,7 +19,7 @@ import { AppTopBar } from './TopBar.tsx';
 import { useHandOffs } from './useHandOffs.ts';
 
 /** These pages reach the window's edges; the others keep their distance. */
-const EDGE_TO_EDGE_PAGES: readonly PageKey[] = ['home', 'security', 'settings', 'notifications', 'widgets', 'files'];
+const EDGE_TO_EDGE_PAGES: readonly string[] = ['home', 'security', 'settings', 'notifications', 'widgets', 'files'];
 
 /** The frame of the main window: the bars, the page between them, and what may lie above. */
 export function AppShell(props: AppShellProps) {
@@ -57,15 +57,17 @@ export function AppShell(props: AppShellProps) {
   useEffect(() => void securityCheckStore.start(), []);
 
   // The bars answer at once; a heavy page may take its time, and the one before stays until it is there.
-  const shownPage = useDeferredValue(activePage);
-  const page = PAGES[shownPage]({
-    ...props,
-    hasAccount: props.accountData.selectedAccount !== null,
-    openTool,
-    requestedToolId,
-    onToolRequestHandled: () => setRequestedToolId(''),
-    connectVpn,
-  });
+  const shownPage = useDeferredValue<PageKey | ''>(activePage, '');
+  const page =
+    shownPage &&
+    PAGES[shownPage]({
+      ...props,
+      hasAccount: props.accountData.selectedAccount !== null,
+      openTool,
+      requestedToolId,
+      onToolRequestHandled: () => setRequestedToolId(''),
+      connectVpn,
+    });
   return (
     <main className="app-shell">
       <AppTopBar

@@ -1,6 +1,7 @@
-import { lazy, type ReactNode, Suspense, useDeferredValue } from 'react';
+import { lazy, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
+import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { WindowControls } from './TopBar.tsx';
 
 // Setting up its drawing takes longer than everything else here: the words are on the screen before it.
@@ -22,7 +23,6 @@ interface LoadingScreenProps {
 
 export function LoadingScreen({ title, description = '', action, art = 'dots' }: LoadingScreenProps) {
   const { t } = useTranslation();
-  const showsEmblem = useDeferredValue(true, false);
   return (
     <section className="loading-screen" data-window-drag>
       <header className="app-topbar loading-screen__bar">
@@ -31,9 +31,9 @@ export function LoadingScreen({ title, description = '', action, art = 'dots' }:
       <BrandWordmark className="loading-screen__wordmark" />
       {art === 'shield' ? (
         <div className="loading-screen__shield">
-          <Suspense>
-            {showsEmblem && <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />}
-          </Suspense>
+          <LoadedPart>
+            <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />
+          </LoadedPart>
         </div>
       ) : (
         <span className="loading-screen__dots" aria-hidden="true">

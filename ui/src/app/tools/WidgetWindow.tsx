@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ReactNode, useDeferredValue, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { CloseIcon, ToolsIcon } from '../kit/icons.ts';
@@ -22,23 +22,17 @@ export function WidgetWindow({ widgetId }: { widgetId: string }) {
 function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
   const { t } = useTranslation();
   const { access, accountKnown } = useToolWindowAccess(tool);
-  const isWaiting = tool.requiresAccount === true && !accountKnown;
+  // Deferred, so that the words of waiting stand until the tool's code is there.
+  const isWaiting = useDeferredValue(tool.requiresAccount === true && !accountKnown);
   const showMainPage = (page: string) => () => globalThis.desktopBridge?.send?.('show-main-page', page);
   const ways = { onOpenNetwork: showMainPage('network'), onAddAccount: showMainPage('profile') };
   const gate = isWaiting ? null : toolGateFor(t, tool, access, ways);
   const { id, Icon, Component } = tool;
 
   if (!tool.ownHeader) {
-    const loading = <p className="zivra-widget__loading">{t('common.loading')}</p>;
     return (
       <PlainFrame widgetId={id} gate={gate}>
-        {isWaiting ? (
-          loading
-        ) : (
-          <Suspense fallback={loading}>
-            <Component widgetId={id} />
-          </Suspense>
-        )}
+        {isWaiting ? <p className="zivra-widget__loading">{t('common.loading')}</p> : <Component widgetId={id} />}
       </PlainFrame>
     );
   }
@@ -49,13 +43,7 @@ function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
     <main className={`widget-window widget-window--tool widget-window--${id}`}>
       <ToolContext value={{ placement: 'window', tool: about, windowControls, gate }}>
         <section className="widget-window__tool">
-          {isWaiting ? (
-            <ToolWindowLoading />
-          ) : (
-            <Suspense fallback={<ToolWindowLoading />}>
-              <Component widgetId={id} />
-            </Suspense>
-          )}
+          {isWaiting ? <ToolWindowLoading /> : <Component widgetId={id} />}
         </section>
       </ToolContext>
     </main>
