@@ -34,10 +34,11 @@ export function AppShell(props: AppShellProps) {
     locked: isPageLocked(accountGateActive, key),
     lockedHint: t('accounts.gate.locked'),
   }));
-  const selectItem = ({ key, locked, lockedHint }: NavBarItem) => {
-    if (locked) toastStore.show(lockedHint, { tone: 'info' });
-    onSelectPage(key);
+  const selectPage = (page: PageKey) => {
+    if (isPageLocked(accountGateActive, page)) toastStore.show(t('accounts.gate.locked'), { tone: 'info' });
+    onSelectPage(page);
   };
+  const selectItem = ({ key }: NavBarItem) => selectPage(key);
 
   const openTool = (toolId: string) => {
     if (!accountGateActive) setRequestedToolId(toolId);
@@ -75,7 +76,7 @@ export function AppShell(props: AppShellProps) {
         lastNavigationPage={navActivePage}
         hasUnreadNotifications={props.notificationsRuntime.hasUnreadBadge}
         navigationLocked={profileWaitingActive}
-        onSelectPage={onSelectPage}
+        onSelectPage={selectPage}
         onOpenAccounts={props.onOpenAccounts}
         qkdActivity={props.qkdActivity}
       />

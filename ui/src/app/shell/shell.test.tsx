@@ -91,9 +91,11 @@ test('Ctrl and a digit select a page on any keyboard, but not below a dialog', (
 
 test('a locked page says why, and no tool opens before there is an account', () => {
   render(shell({ accountGateActive: true, activePage: 'network', navActivePage: 'network' }));
-  fireEvent.click(screen.getByRole('button', { name: 'Home' }));
-  expect(toastStore.getState()?.message).toBe('Add a Corvane account to unlock the rest of Orvex.');
-  toastStore.dismiss();
+  for (const name of ['Home', 'Notifications']) {
+    fireEvent.click(screen.getByRole('button', { name }));
+    expect(toastStore.getState()?.message).toBe('Add a Corvane account to unlock the rest of Orvex.');
+    toastStore.dismiss();
+  }
   fireEvent.click(screen.getByRole('button', { name: 'Settings' }));
   expect(toastStore.getState()).toBeNull();
 
