@@ -1,4 +1,4 @@
-import { type AnimationEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isSettingsSectionLocked } from '../accountGate.ts';
 import type { AccountData } from '../accounts/accounts.ts';
@@ -40,6 +40,9 @@ import { SETTINGS_SECTIONS, type SettingsSection, settingsScrollMode } from './s
 import { useExpandedSection } from './useExpandedSection.ts';
 import './settings.css';
 
+/** A page that opens with a section shows itself first, and then leads there. */
+const SETTLING_MS = 150;
+
 interface SettingsPageProps {
   settingsRuntime: SettingsRuntime;
   accountData: AccountData;
@@ -58,12 +61,17 @@ export function SettingsPage(props: SettingsPageProps) {
   const listHeight = useHeight(list);
   const versionLine = version && capitalizeFirst(t('settings.appInfo.versionLine', { version }), i18n.language);
 
-  const showLanguage = useEffectEvent(() => {
-    if (expanded === SETTINGS_SECTIONS.LANGUAGE) scrollTo(list.current?.querySelector(`[data-row="${expanded}"]`));
+  const isNew = useRef(true);
+  const showOpenSection = useEffectEvent(() => {
+    const row = expanded && list.current?.querySelector(`[data-row="${expanded}"]`);
+    if (row) scrollSettingsRowIntoView(row, settingsScrollMode(expanded));
   });
-  // The page has another length in another language.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the language moves the row
-  useEffect(() => showLanguage(), [i18n.language]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page has another length in another language
+  useEffect(() => {
+    const timer = setTimeout(() => showOpenSection(), isNew.current ? SETTLING_MS : 0);
+    isNew.current = false;
+    return () => clearTimeout(timer);
+  }, [expanded, i18n.language]);
 
   const sectionRow = (section: SettingsSection) => ({
     rowKey: section,
@@ -88,7 +96,7 @@ export function SettingsPage(props: SettingsPageProps) {
   };
 
   const sections = (
-    <div ref={list} className="ox-settings__list" onAnimationEnd={showOpenedSection}>
+    <div ref={list} className="ox-settings__list">
       <UiSectionLabel title={t('settings.sections.general')} />
       <SettingsKitPanel>
         <AppearanceRow />
@@ -186,15 +194,6 @@ export function SettingsPage(props: SettingsPageProps) {
       <SettingsDialogs runtime={runtime} />
     </UiPage>
   );
-}
-
-/** A section scrolls into view once it has opened: before that, the page isn't long enough yet. */
-function showOpenedSection({ target }: AnimationEvent) {
-  if (target instanceof Element && target.matches('.ox-expandable__content')) scrollTo(target.closest('[data-row]'));
-}
-
-function scrollTo(row: Element | null | undefined) {
-  if (row instanceof HTMLElement) scrollSettingsRowIntoView(row, settingsScrollMode(row.dataset.row ?? ''));
 }
 
 /** With the capital that the language gives it. */
