@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '../externalLinks.ts';
+import { comeIntoView } from '../kit/comeIntoView.ts';
 import { ChevronEndIcon, PinIcon, SecurityIcon, ShieldIcon, WarningIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
@@ -77,7 +78,7 @@ export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps
         </>
       )}
       {error && (
-        <p className="tools-hub__error" role="alert">
+        <p ref={comeIntoView} className="tools-hub__error" role="alert">
           {error}
         </p>
       )}

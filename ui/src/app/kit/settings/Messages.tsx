@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { comeIntoView } from '../comeIntoView.ts';
 import { ErrorIcon, type IconComponent, InfoIcon, SuccessIcon, WarningIcon } from '../icons.ts';
 import { classNames, toneClass } from '../tones.ts';
 import { SettingsKitDismiss, SettingsKitSpinner } from './Controls.tsx';
@@ -43,8 +44,13 @@ interface SettingsKitBannerProps {
 export function SettingsKitBanner({ kind = 'info', text, actionLabel, onAction, onDismiss }: SettingsKitBannerProps) {
   const shown = Object.hasOwn(BANNER_ICONS, kind) ? kind : 'info';
   const Icon = BANNER_ICONS[shown] ?? InfoIcon;
+  const isError = shown === 'error';
   return (
-    <div className={`ox-banner ${toneClass(BANNER_TONES[shown])}`} role={shown === 'error' ? 'alert' : 'status'}>
+    <div
+      ref={isError ? comeIntoView : undefined}
+      className={`ox-banner ${toneClass(BANNER_TONES[shown])}`}
+      role={isError ? 'alert' : 'status'}
+    >
       <Icon className="ox-banner__icon q-glow" />
       <div className="ox-banner__body">
         <p className="ox-banner__text">{text}</p>

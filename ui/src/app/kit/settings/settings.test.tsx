@@ -28,7 +28,8 @@ test('a locked row stays closed and says why', () => {
   expect(screen.getByTitle('Add one first')).not.toBeNull();
 });
 
-test('only a failure interrupts', () => {
+test('only a failure interrupts, and comes into view', () => {
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
   render(
     <>
       <SettingsKitBanner kind="error" text="Failed" />
@@ -40,6 +41,7 @@ test('only a failure interrupts', () => {
   expect(screen.getAllByRole('alert').map((each) => each.textContent)).toEqual(['Failed']);
   expect(screen.getAllByRole('status').map((each) => each.textContent)).toEqual(['Unknown', 'Saving']);
   expect(screen.getAllByRole('button').map((each) => each.title)).toEqual(['Dismiss']);
+  expect(scrolled.mock.contexts).toEqual([screen.getByRole('alert')]);
 });
 
 test('a busy pill takes no press', () => {
