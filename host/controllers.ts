@@ -1,5 +1,6 @@
 import { createAccountGate } from './accounts/accountGate.ts';
 import { createAccountImages } from './accounts/accountImages.ts';
+import { createActiveAccount } from './activeAccount.ts';
 import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
@@ -46,6 +47,7 @@ export function createControllers(services: Services) {
   const files = createFileRequests(services, mainWindow);
   const accountGate = createAccountGate(services);
   const accountImages = createAccountImages(services);
+  const activeAccount = createActiveAccount(services);
 
   const pages = createPageDispatch(services.log, {
     requests: {
@@ -54,6 +56,7 @@ export function createControllers(services: Services) {
       ...files.handlers.requests,
       ...accountGate.handlers.requests,
       ...accountImages.handlers.requests,
+      ...activeAccount.handlers.requests,
       ...mainWindow.handlers.requests,
       ...appearance.handlers.requests,
       ...toolWindows.handlers.requests,
@@ -64,6 +67,7 @@ export function createControllers(services: Services) {
       ...gateway.handlers.messages,
       ...application.handlers.messages,
       ...signInStart.handlers.messages,
+      ...activeAccount.handlers.messages,
       ...mainWindow.handlers.messages,
       ...connectionRelay.handlers.messages,
       ...tray.handlers.messages,

@@ -26,7 +26,6 @@ type LaterChannel = OneOf<
   | 'open-system-settings'
   | 'get-system-settings-targets'
   | 'set-security-reminders'
-  | 'get-zivra-access'
   | 'zivra-chat'
   | 'zivra-run-capability'
   | 'open-rdp-session'
@@ -35,7 +34,6 @@ type LaterChannel = OneOf<
   | 'term-subscribe'
   | 'oscreen-capture-ready'
   | 'oscreen-capture-source'
-  | 'report-active-account'
   | 'qkd-prompt-response'
   | 'oscreen-capture-message'
 >;
