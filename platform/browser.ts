@@ -40,10 +40,13 @@ export interface BrowserOptions {
   scale: number;
 }
 
+/** What the browser's first window shows until it is put to use. */
+export const START_PAGE = 'data:text/html,';
+
 const PROFILE_RELEASE_MS = 5000;
 const CLOSE_MS = 3000;
 
-/** Starts the browser; its first window is an empty page, which the other windows are opened from. */
+/** Starts the browser, with one window. */
 export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   writePreferences(options.profileDir);
   const deadline = Date.now() + PROFILE_RELEASE_MS;
@@ -71,7 +74,7 @@ function browserArguments({ profileDir, windowClass, scale }: BrowserOptions): s
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileDir}`,
-    '--app=data:text/html,',
+    `--app=${START_PAGE}`,
     `--class=${windowClass}`,
     `--force-device-scale-factor=${scale}`,
     // Positions and docking need X11; under Wayland this is XWayland.

@@ -1,8 +1,10 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { START_PAGE } from './browser.ts';
 import type { DevTools, Session } from './devtools.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
 
-/** A window fresh from the browser: unseen, empty, and waiting until its session says that it may run. */
+/** A window fresh from the browser: unseen, empty, and perhaps waiting until its session says that it may run. */
 export interface Popup {
   session: Session;
   /** Also the id of the page's main frame. */
@@ -15,55 +17,40 @@ export interface Popup {
 
 export interface Popups {
   open(bounds: Rect): Promise<Popup>;
-  /** Has the browser's first page do some work, such as reading a picture. */
+  /** Has a page that nobody sees do some work, such as reading a picture. */
   run(expression: string): Promise<unknown>;
 }
 
-/**
- * Only a page can open a window without an address bar, so the browser's first page, which nobody ever sees,
- * opens all of ours. What other pages open by themselves is closed before it is seen.
- */
-export async function openPopups(
-  { browser, session, forget }: DevTools,
-  parking: Parking,
-  scale: number,
-): Promise<Popups> {
-  type Opened = Omit<Popup, 'xWindow'>;
-  const opening: ((popup: Opened) => void)[] = [];
-  const ends = new Map<string, () => void>();
-  let openerId = '';
-  let started: (opener: Session) => void;
-  const firstPage = new Promise<Session>((resolve) => {
-    started = resolve;
-  });
+const FIRST_LOAD_MS = 3000;
+const RETRY_MS = 50;
 
-  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+type Opened = Omit<Popup, 'xWindow'>;
+
+/**
+ * Only a page can open a window without an address bar. The browser's first window is taken as it is, so that it
+ * is there soonest; it then opens one that nobody ever sees, which opens all others. What pages open by
+ * themselves is closed before it is seen.
+ */
+export function openPopups({ browser, session, forget }: DevTools, parking: Parking, scale: number): Popups {
+  const expected: ((page: Opened) => void)[] = [];
+  const ends = new Map<string, () => void>();
+  /** The page that we have open windows; the browser's first one comes from none. */
+  let openerId: string | undefined;
+
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url, openerId: from } }) => {
     const page = session(sessionId);
-    const { targetId, url, type } = targetInfo;
-    // Reached through the menu of a text field.
-    if (url.startsWith('devtools:')) {
-      browser.tell('Target.closeTarget', { targetId });
-      return;
-    }
-    if (type !== 'page') {
+    // A page of the browser's own tools, reached through the menu of a text field.
+    const isTool = url.startsWith('devtools:');
+    if (type !== 'page' && !isTool) {
       page.tell('Runtime.runIfWaitingForDebugger');
       return;
     }
+    const close = () => browser.tell('Target.closeTarget', { targetId });
+    const take = isTool || from !== openerId ? undefined : expected.shift();
+    if (!take) return close();
     // From here on, what this page opens waits for us too.
     page.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
-    if (!openerId) {
-      openerId = targetId;
-      page.tell('Runtime.runIfWaitingForDebugger');
-      started(page);
-      return;
-    }
-    const opened = targetInfo.openerId === openerId ? opening.shift() : undefined;
-    if (!opened) {
-      browser.tell('Target.closeTarget', { targetId });
-      return;
-    }
-    const ended = new Promise<void>((resolve) => ends.set(sessionId, resolve));
-    opened({ session: page, targetId, ended, close: () => browser.tell('Target.closeTarget', { targetId }) });
+    take({ session: page, targetId, close, ended: new Promise((resolve) => ends.set(sessionId, resolve)) });
   });
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
     forget(sessionId);
@@ -71,35 +58,77 @@ export async function openPopups(
     ends.delete(sessionId);
   });
 
+  const nextPage = () => new Promise<Opened>((resolve) => expected.push(resolve));
+  const first = nextPage();
   browser.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
-  const opener = await firstPage;
-  // It can open windows at once, but whatever runs there longer would be lost when its document arrives.
-  const arrived = new Promise((resolve) => opener.on('Page.frameNavigated', resolve));
-  opener.tell('Page.enable');
-  const evaluate = async (expression: string) => {
-    const { result } = await opener.send('Runtime.evaluate', {
-      expression,
-      userGesture: true,
-      awaitPromise: true,
-      returnByValue: true,
+
+  /** The first window gets the browser to itself: all else waits for its page. */
+  let loaded = () => {};
+  const firstLoad = new Promise<void>((resolve) => {
+    loaded = resolve;
+    setTimeout(resolve, FIRST_LOAD_MS).unref();
+  });
+  const opener = firstLoad.then(makeOpener);
+  opener.catch(() => {});
+
+  async function makeOpener(): Promise<Session> {
+    const { session: page, targetId } = await first;
+    openerId = targetId;
+    const opened = nextPage();
+    // A page that changes its document just now forgets what it was told.
+    while (!(await openHidden(page, targetId))) await sleep(RETRY_MS);
+    const hidden = await opened;
+    openerId = hidden.targetId;
+    hidden.session.tell('Runtime.runIfWaitingForDebugger');
+    await parking.claim({ x: 0, y: 0, width: 0, height: 0 });
+    return hidden.session;
+  }
+
+  let isFirst = true;
+  async function takeFirst(): Promise<Opened> {
+    const page = await first;
+    page.session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.url !== START_PAGE) page.session.on('Page.loadEventFired', loaded);
     });
-    return result.value as unknown;
-  };
-  // The first page's own window is the first that was parked; it stays there.
-  void parking.claim({ x: 0, y: 0, width: 0, height: 0 });
+    // Without any window the browser would end.
+    return { ...page, close: () => void opener.then(page.close) };
+  }
 
   return {
     async run(expression) {
-      if ((await evaluate('location.href')) === 'about:blank') await arrived;
-      return evaluate(expression);
+      const page = await opener;
+      const { result } = await page.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+      return result.value as unknown;
     },
     async open({ x, y, width, height }) {
-      const popup = new Promise<Opened>((resolve) => opening.push(resolve));
-      const features = `noopener,popup,left=${x},top=${y},width=${width},height=${height}`;
-      void evaluate(`void open('about:blank', '_blank', '${features}')`);
-      const opened = await popup;
+      let opened: Promise<Opened>;
+      if (isFirst) {
+        isFirst = false;
+        opened = takeFirst();
+      } else {
+        const page = await opener;
+        opened = nextPage();
+        const expression = openExpression(`left=${x},top=${y},width=${width},height=${height}`);
+        page.tell('Runtime.evaluate', { expression, userGesture: true });
+      }
+      const page = await opened;
       const near = { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
-      return { ...opened, xWindow: await parking.claim(near) };
+      return { ...page, xWindow: await parking.claim(near) };
     },
   };
+}
+
+/** In a world of its own, where the page's scripts cannot have changed anything. */
+async function openHidden(page: Session, frameId: string): Promise<boolean> {
+  try {
+    const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', { frameId });
+    await page.send('Runtime.evaluate', { expression: openExpression(''), userGesture: true, contextId });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function openExpression(features: string): string {
+  return `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
 }

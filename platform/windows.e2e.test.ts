@@ -72,7 +72,7 @@ test('a page moves its window by its handles, but not by the buttons in them, an
   await drag({ x: PLACE.x + 200, y: PLACE.y + 20 }, { x: 80, y: 40 });
   const moved = { ...PLACE, x: PLACE.x + 80, y: PLACE.y + 40 };
   await vi.waitFor(() => expect(window.bounds).toEqual(moved));
-  expect(steps.length).toBeGreaterThan(1);
+  expect(steps.at(-1)).toEqual(moved);
 
   await drag({ x: moved.x + 2, y: moved.y + 200 }, { x: 400, y: 0 });
   // The opposite edge stays, and the window keeps its least size.

@@ -1,3 +1,4 @@
+import { START_PAGE } from '../browser.ts';
 import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
@@ -42,8 +43,8 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     documentCame = resolve;
   });
 
-  session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
-    if (frameId !== mainFrame || /same/i.test(navigationType)) return;
+  session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+    if (frameId !== mainFrame || url === START_PAGE || /same/i.test(navigationType)) return;
     loading = true;
     events.raise('load-started', undefined);
   });
@@ -51,6 +52,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     if (frameId === mainFrame) loading = false;
   });
   session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.url === START_PAGE) return;
     const isMain = frame.id === mainFrame;
     const url = frame.url + (frame.urlFragment ?? '');
     if (isMain) {
