@@ -1,0 +1,90 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { next, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
+import type { DesktopWindow } from '../../platform/types.ts';
+import type { Services } from '../services.ts';
+import { createFakeServices } from '../testing/fakeServices.ts';
+import { createMainWindowController, type MainWindow } from './mainWindow.ts';
+import { createToolWindows, type ToolWindows } from './toolWindows.ts';
+import { loadWindowState } from './windowState.ts';
+
+let real: RealPlatform;
+let page: string;
+beforeAll(async () => {
+  real = await startRealPlatform();
+  mkdirSync(join(real.folder, 'ui/dist'), { recursive: true });
+  page = join(real.folder, 'ui/dist/index.html');
+});
+afterAll(() => real.close());
+
+let mainWindow: MainWindow;
+let tools: ToolWindows;
+afterEach(() => {
+  vi.useRealTimers();
+  tools.hideAllWidgetWindows();
+  mainWindow.window?.destroy();
+});
+
+function createServices(): Services {
+  return {
+    ...createFakeServices(),
+    platform: real.platform,
+    buildRendererAppUrl: (hash = '#/boot') => pathToFileURL(page).href + hash,
+  };
+}
+function start(services: Services): DesktopWindow {
+  mainWindow = createMainWindowController(services, loadWindowState(services));
+  tools = createToolWindows(services, mainWindow);
+  mainWindow.createMainWindow();
+  return mainWindow.window as DesktopWindow;
+}
+const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window as DesktopWindow;
+/** The page finds itself at this place on the screen, once the desktop has put it there. */
+const expectPlace = (window: DesktopWindow, ...place: number[]) =>
+  vi.waitFor(async () => expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(place), 5000);
+
+test('tools stand flush beside the main window, follow its layout and are back after a restart', async () => {
+  writeFileSync(page, '<!doctype html><div id="root"><p>Page</p></div>');
+  const services = createServices();
+  const main = start(services);
+  await next(main, 'shown');
+  await expectPlace(main, 1084, 384, 500, 600);
+  tools.openWidgetWindow('password-vault');
+  await next(tool('password-vault'), 'shown');
+  await expectPlace(tool('password-vault'), 584, 384, 500, 400);
+
+  await mainWindow.handlers.requests['set-main-window-expanded'](main, true);
+  await expectPlace(main, 704, 344, 880, 640);
+  await expectPlace(tool('password-vault'), 204, 344, 500, 400);
+
+  main.hide();
+  expect(tools.windows).toEqual([]);
+  main.destroy();
+  const again = start(services);
+  await next(again, 'shown');
+  await next(tool('password-vault'), 'shown');
+  await expectPlace(again, 704, 344, 880, 640);
+  await expectPlace(tool('password-vault'), 204, 344, 500, 400);
+});
+
+test.each([
+  ['cannot load', null],
+  ['loads and draws nothing', '<!doctype html><div id="root"></div>'],
+])('a page that %s is replaced by a notice in a visible window', async (_name, content) => {
+  if (content) writeFileSync(page, content);
+  else rmSync(page, { force: true });
+  // The guard takes its time: its clock runs fast.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const main = start(createServices());
+  while (!main.url.startsWith('data:')) {
+    vi.advanceTimersByTime(500);
+    await new Promise(setImmediate);
+  }
+  vi.useRealTimers();
+  await vi.waitFor(async () =>
+    expect(await main.run('document.body.innerText')).toContain('could not load its interface'),
+  );
+  expect(main.visible).toBe(true);
+});
