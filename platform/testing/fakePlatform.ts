@@ -1,5 +1,6 @@
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
-import { createSignal, type Signal } from '../signal.ts';
+import { matchingDisplay } from '../matchingDisplay.ts';
+import { createEvents, createSignal } from '../signal.ts';
 import type {
   DesktopWindow,
   Display,
@@ -86,13 +87,7 @@ export function createFakePlatform(): FakePlatform {
     displays: {
       all: () => displays,
       primary: () => displays[0],
-      matching: (rect) =>
-        displays.reduce((best, display) =>
-          overlap(display.bounds, rect) > overlap(best.bounds, rect) ||
-          (overlap(best.bounds, rect) === 0 && distance(display.bounds, rect) < distance(best.bounds, rect))
-            ? display
-            : best,
-        ),
+      matching: (rect) => matchingDisplay(displays, rect),
     },
     theme: {
       get source() {
@@ -163,14 +158,7 @@ export function createFakePlatform(): FakePlatform {
 }
 
 function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
-  const signals: { [E in keyof WindowEvents]?: Signal<WindowEvents[E]> } = {};
-  const signal = <E extends keyof WindowEvents>(event: E): Signal<WindowEvents[E]> => {
-    const known = signals[event] as Signal<WindowEvents[E]> | undefined;
-    if (known) return known;
-    const created = createSignal<WindowEvents[E]>();
-    Object.assign(signals, { [event]: created });
-    return created;
-  };
+  const events = createEvents<WindowEvents>();
   const state = {
     destroyed: false,
     visible: false,
@@ -182,18 +170,18 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
   const setVisible = (visible: boolean) => {
     if (state.destroyed || state.visible === visible) return;
     state.visible = visible;
-    signal(visible ? 'shown' : 'hidden').raise(undefined);
+    events.raise(visible ? 'shown' : 'hidden', undefined);
   };
   const setMinimized = (minimized: boolean) => {
     if (state.destroyed || state.minimized === minimized) return;
     state.minimized = minimized;
-    signal(minimized ? 'minimized' : 'restored').raise(undefined);
+    events.raise(minimized ? 'minimized' : 'restored', undefined);
   };
   const startLoad = (url: string, entry = url) => {
     window.loads.push(entry);
     state.url = url;
     state.loading = true;
-    signal('load-started').raise(undefined);
+    events.raise('load-started', undefined);
   };
 
   const window: FakeWindow = {
@@ -240,8 +228,8 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     async setBounds(bounds) {
       const before = state.bounds;
       state.bounds = { ...bounds };
-      if (bounds.x !== before.x || bounds.y !== before.y) signal('moved').raise(window.bounds);
-      if (bounds.width !== before.width || bounds.height !== before.height) signal('resized').raise(window.bounds);
+      if (bounds.x !== before.x || bounds.y !== before.y) events.raise('moved', window.bounds);
+      if (bounds.width !== before.width || bounds.height !== before.height) events.raise('resized', window.bounds);
       return window.bounds;
     },
     setBackgroundColor(color) {
@@ -254,7 +242,7 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
       if (state.destroyed) return;
       state.destroyed = true;
       state.visible = false;
-      signal('closed').raise(undefined);
+      events.raise('closed', undefined);
     },
 
     load: (url) => startLoad(url),
@@ -265,18 +253,18 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     send(channel, payload) {
       window.sent.push({ channel, payload } as SentPush);
     },
-    on: (event, listener) => signal(event).subscribe(listener),
+    on: events.on,
 
-    emit: (event, ...payload) => signal(event).raise(payload[0] as WindowEvents[typeof event]),
+    emit: (event, ...payload) => events.raise(event, payload[0] as WindowEvents[typeof event]),
     finishLoad() {
       state.loading = false;
-      signal('load-finished').raise(undefined);
-      signal('ready-to-show').raise(undefined);
+      events.raise('load-finished', undefined);
+      events.raise('ready-to-show', undefined);
       if (options.show !== 'never') setVisible(true);
     },
     moveTo(place) {
       state.bounds = { ...state.bounds, ...place };
-      signal('moved').raise(window.bounds);
+      events.raise('moved', window.bounds);
     },
   };
   return window;
@@ -314,14 +302,4 @@ function createFakeTray(options: TrayOptions): FakeTray {
 
 function toDisplay(display: Partial<Display> & { workArea: Rect }, at: number): Display {
   return { id: `display-${at + 1}`, bounds: display.workArea, scaleFactor: 1, ...display };
-}
-
-function overlap(a: Rect, b: Rect): number {
-  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  return Math.max(0, width) * Math.max(0, height);
-}
-
-function distance(a: Rect, b: Rect): number {
-  return Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
 }
