@@ -66,7 +66,9 @@ export interface WindowOptions {
   /** Default: a resizable window. A fixed one changes its size only through `setBounds`. */
   fixedSize?: boolean;
   minSize?: Size;
+  /** The page moves the window by what it marks with `data-window-drag`, and resizes it by its edges. */
   frameless?: boolean;
+  /** Only what the page paints, and paints opaque, is there to be seen and clicked. */
   transparent?: boolean;
   backgroundColor?: string;
   /** Default: the window shows itself when its first paint is ready. */
@@ -80,7 +82,10 @@ export interface WindowOptions {
   bridge?: boolean;
   /** Whether the window may close when the user or the desktop asks. Default: yes. */
   allowClose?: () => boolean;
-  /** Whether the main frame may go to another document; redirects are asked about too. Default: yes. */
+  /**
+   * Whether the main frame may go to another document; redirects are asked about too. Default: yes, but with the
+   * bridge only to the page that the host itself loaded.
+   */
   allowNavigation?: (url: string) => boolean;
   /** The page asked for a new window. It never gets one; this may open the address elsewhere. */
   onNewWindow?: (url: string) => void;
@@ -186,7 +191,7 @@ export interface OpenDialog {
   defaultPath?: string;
   filters?: FileFilter[];
 }
-/** Each answers the chosen paths; none when the user cancelled. */
+/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialogs. */
 export interface Dialogs {
   openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
   openFolder(options: OpenDialog): Promise<string | null>;

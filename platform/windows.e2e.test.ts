@@ -163,15 +163,10 @@ test('nothing of the browser answers the keyboard', async () => {
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
 
-test('displays follow the screen', () => {
+test('displays follow the panels of the desktop', async () => {
   const { displays } = real.platform;
-  expect(displays.all()).toEqual([
-    {
-      id: expect.any(String),
-      bounds: expect.objectContaining({ width: 1600, height: 1000 }),
-      workArea: displays.primary().bounds,
-      scaleFactor: 1,
-    },
-  ]);
-  expect(displays.matching({ x: 5000, y: 0, width: 1, height: 1 })).toEqual(displays.primary());
+  const screen = { x: 0, y: 0, width: 1600, height: 1000 };
+  expect(displays.all()).toEqual([{ id: expect.any(String), bounds: screen, workArea: screen, scaleFactor: 1 }]);
+  await run('xprop', '-root', '-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 30, 1600, 970');
+  await vi.waitFor(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
 });
