@@ -6,10 +6,11 @@ import type { BridgeServer } from './bridge/server.ts';
 import { createUnpacker, pack } from './bridge/wire.ts';
 import type { Session } from './devtools.ts';
 import { draggedBounds } from './draggedBounds.ts';
+import { DRAG_REPORTER, windowManners } from './page/manners.ts';
 import { isSamePage } from './page/ownPage.ts';
 import { followPage, type Page } from './page/page.ts';
 import { pageScript } from './page/source.ts';
-import { type DragMessage, dressWindow } from './page/windowScript.ts';
+import type { DragMessage } from './page/windowScript.ts';
 import { keepPaintedShape } from './paintedShape.ts';
 import type { Picture } from './picture.ts';
 import type { Popups } from './popups.ts';
@@ -42,8 +43,6 @@ export interface WindowParts {
 
 const CONTROL_CHANNEL: PushChannel = 'oscreen-capture-control';
 const ANNOUNCER = 'announceBridge';
-const DRAG_REPORTER = 'reportDrag';
-const WINDOW_WORLD = 'window';
 const LEAST_SIZE = { width: 120, height: 80 };
 
 /** What the parts need of the window that they belong to. */
@@ -122,14 +121,13 @@ function parseColor(color: string): { r: number; g: number; b: number } {
 
 /** Gives the page the manners of a desktop window, and moves the window where its page is dragged. */
 function dress(session: Session, options: WindowOptions, xWindow: XWindow) {
-  const script = pageScript(dressWindow, {
-    reporter: DRAG_REPORTER,
+  const manners = windowManners({
     frameless: options.frameless ?? false,
     resizable: !options.fixedSize,
     guarded: options.allowClose !== undefined,
   });
-  session.tell('Runtime.addBinding', { name: DRAG_REPORTER, executionContextName: WINDOW_WORLD });
-  session.tell('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: WINDOW_WORLD });
+  session.tell('Runtime.addBinding', { name: DRAG_REPORTER, executionContextName: manners.worldName });
+  session.tell('Page.addScriptToEvaluateOnNewDocument', manners);
 
   let start: { pointer: Point; bounds: Rect } = { pointer: { x: 0, y: 0 }, bounds: xWindow.bounds };
   session.on('Runtime.bindingCalled', ({ name, payload }) => {

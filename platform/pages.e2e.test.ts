@@ -30,7 +30,7 @@ beforeAll(async () => {
   real = await startRealPlatform();
   site = createServer((request, response) => {
     if (request.url === '/leads-away') response.writeHead(302, { location: '/done?code=7' });
-    response.end('<title>A site</title>words');
+    response.end('<title>A site</title>words<script>parent.postMessage(typeof desktopBridge, "*")</script>');
   });
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
   address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
@@ -126,6 +126,12 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   await window.run(`void (location.hash = '#/inside')`);
   await vi.waitFor(() => expect(window.url).toMatch(/#\/inside$/));
   expect(await window.run('location.protocol')).toBe('file:');
+});
+
+test('a frame from another site loads, and has no bridge', async () => {
+  const hear = '<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>';
+  const window = await real.open(`${hear}<iframe src="${address}/frame"></iframe>`, { bridge: true });
+  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['undefined']));
 });
 
 test('each redirect is asked about before it is followed', async () => {

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { START_PAGE } from './browser.ts';
 import type { DevTools, Session } from './devtools.ts';
+import { windowManners } from './page/manners.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
 
@@ -21,6 +22,8 @@ export interface Popups {
   run(expression: string): Promise<unknown>;
 }
 
+const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+const FRAME_MANNERS = windowManners({ frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
 const RETRY_MS = 50;
 
@@ -37,6 +40,22 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
   /** The page that we have open windows; the browser's first one comes from none. */
   let openerId: string | undefined;
 
+  /** From here on, what this page opens and the frames that it loads wait for us too. */
+  const watch = (page: Session) => {
+    page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const part = session(sessionId);
+      watch(part);
+      // A frame from another site has a process of its own, and is told its manners separately.
+      if (targetInfo.type === 'iframe') {
+        part.tell('Page.enable');
+        part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_MANNERS);
+      }
+      part.tell('Runtime.runIfWaitingForDebugger');
+    });
+    page.on('Target.detachedFromTarget', ({ sessionId }) => forget(sessionId));
+    page.tell('Target.setAutoAttach', AUTO_ATTACH);
+  };
+
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url, openerId: from } }) => {
     const page = session(sessionId);
     // A page of the browser's own tools, reached through the menu of a text field.
@@ -48,8 +67,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
     const close = () => browser.tell('Target.closeTarget', { targetId });
     const take = isTool || from !== openerId ? undefined : expected.shift();
     if (!take) return close();
-    // From here on, what this page opens waits for us too.
-    page.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+    watch(page);
     take({ session: page, targetId, close, ended: new Promise((resolve) => ends.set(sessionId, resolve)) });
   });
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -60,7 +78,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
 
   const nextPage = () => new Promise<Opened>((resolve) => expected.push(resolve));
   const first = nextPage();
-  browser.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+  browser.tell('Target.setAutoAttach', AUTO_ATTACH);
 
   /** The first window gets the browser to itself: all else waits for its page. */
   let loaded = () => {};

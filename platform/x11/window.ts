@@ -113,11 +113,15 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       answer<{ width: number; height: number }>((done) => client.GetGeometry(id, done)),
     ]).catch(() => [null, null]);
     if (!corner || !size) return;
-    const before = bounds;
-    bounds = pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height });
-    if (bounds.x !== before.x || bounds.y !== before.y) moved.raise(bounds);
-    if (bounds.width !== before.width || bounds.height !== before.height) resized.raise(bounds);
+    tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }));
     placed.raise();
+  }
+
+  function tellPlace(now: Rect) {
+    const before = bounds;
+    bounds = now;
+    if (now.x !== before.x || now.y !== before.y) moved.raise(now);
+    if (now.width !== before.width || now.height !== before.height) resized.raise(now);
   }
 
   async function readState() {
@@ -196,7 +200,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       hasPlace = true;
       if (state !== 'shown') {
         // Nobody else has a say in the place of a hidden window.
-        bounds = wanted;
+        tellPlace(wanted);
         pinSize();
         client.ConfigureWindow(id, pixels(wanted));
         return bounds;
