@@ -18,7 +18,7 @@ export interface Bus {
   /** Listens to a signal from any object that sends it. */
   listen(signal: { interface: string; member: string }, heard: (values: unknown[], path: string) => void): Unsubscribe;
   /** Tells now, and whenever it changes, whether anybody provides the service. */
-  follow(service: string, changed: (present: boolean) => void): void;
+  follow(service: string, changed: (present: boolean) => void): Unsubscribe;
   offer(path: string, definition: DefinedInterface): Promise<void>;
   /** Takes a name of our own, which others may expect of some services. */
   claim(name: string): Promise<void>;
@@ -83,13 +83,14 @@ function openBus(client: MessageBus): Bus {
     call,
     listen,
     follow(service, changed) {
-      listen({ interface: BUS.interface, member: 'NameOwnerChanged' }, ([name, , owner]) => {
+      const stop = listen({ interface: BUS.interface, member: 'NameOwnerChanged' }, ([name, , owner]) => {
         if (name === service) changed(owner !== '');
       });
       call(BUS, 'NameHasOwner', 's', service).then(
         (present) => changed(present === true),
         () => changed(false),
       );
+      return stop;
     },
     async offer(path, definition) {
       await client.export(path, definition);

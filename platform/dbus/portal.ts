@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { Unsubscribe } from '../types.ts';
 import type { Bus, Variants } from './bus.ts';
 
 const PORTAL = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
@@ -14,19 +15,25 @@ export async function askPortal(
   const token = `orvex${randomBytes(8).toString('hex')}`;
   // The answer can come before the call returns, so its place is worked out beforehand.
   const request = `${PORTAL.path}/request/${bus.name.slice(1).replaceAll('.', '_')}/${token}`;
-  let stop = () => {};
+  const stops: Unsubscribe[] = [];
   const answer = new Promise<Record<string, unknown> | null>((resolve) => {
-    stop = bus.listen({ interface: 'org.freedesktop.portal.Request', member: 'Response' }, ([code, results], path) => {
-      if (path === request) resolve(code === 0 ? (results as Record<string, unknown>) : null);
-    });
+    const response = { interface: 'org.freedesktop.portal.Request', member: 'Response' };
+    stops.push(
+      bus.listen(response, ([code, results], path) => {
+        if (path === request) resolve(code === 0 ? (results as Record<string, unknown>) : null);
+      }),
+    );
   });
   const chooser = { ...PORTAL, interface: 'org.freedesktop.portal.FileChooser' };
   try {
     const all = Object.entries({ ...options, handle_token: ['s', token] });
     await bus.call(chooser, member, 'ssa{sv}', parent, title, all);
-    return await answer;
+    const gone = new Promise<never>((_, reject) => {
+      stops.push(bus.follow(PORTAL.service, (present) => present || reject(new Error('It ended unexpectedly.'))));
+    });
+    return await Promise.race([answer, gone]);
   } finally {
-    stop();
+    for (const stop of stops) stop();
   }
 }
 

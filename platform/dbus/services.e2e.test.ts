@@ -184,21 +184,23 @@ test('waking up and unlocking are told once they are over', async () => {
 });
 
 test('pages follow the desktop between light and dark until the application decides', async () => {
+  // The portal wraps what it reads in a variant of its own.
+  const read = { in: { group: 's', key: 's' }, out: { value: 'v' }, handler: () => ['v', ['u', 1]] };
+  const settings = dbus.defineInterface({ name: 'org.freedesktop.portal.Settings', methods: { Read: read } });
+  await panel.export('/org/freedesktop/portal/desktop', settings);
+  await panel.ownName('org.freedesktop.portal.Desktop');
+
   const theme = createTheme(connectSessionBus());
   const changes: boolean[] = [];
   theme.onChange(() => changes.push(theme.dark));
-  const tellScheme = (value: number) =>
-    panel.sendSignal('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.Settings', 'SettingChanged', 'ssv', [
-      'org.freedesktop.appearance',
-      'color-scheme',
-      ['u', value],
-    ]);
-  await vi.waitFor(() => {
-    tellScheme(1);
-    expect(theme.dark).toBe(true);
-  });
-  theme.source = 'light';
+  await vi.waitFor(() => expect(theme.dark).toBe(true));
+  panel.sendSignal('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.Settings', 'SettingChanged', 'ssv', [
+    'org.freedesktop.appearance',
+    'color-scheme',
+    ['u', 2],
+  ]);
+  await vi.waitFor(() => expect(theme.dark).toBe(false));
   theme.source = 'dark';
   theme.source = 'system';
-  expect(changes).toEqual([true, false, true]);
+  expect(changes).toEqual([true, false, true, false]);
 });
