@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
+import { engineFeatures } from './engineFeatures.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
 import { pageStorageDir, resolvePaths } from './paths.ts';
@@ -18,7 +19,7 @@ interface Served {
 }
 
 export async function openServices(
-  { env, application, openPlatform, relaunch, exit }: HostEnvironment,
+  { env, application, launch, openPlatform, relaunch, exit }: HostEnvironment,
   socketDirectory: string | null,
   log: Log,
   served: Served,
@@ -32,6 +33,7 @@ export async function openServices(
     icon: paths.resolveResourcePath('res', 'app_icon.png'),
     profileDir: pageStorageDir(paths.configHome),
     browser: settings.browser ?? undefined,
+    features: engineFeatures(env, launch.args),
     bridge: { ...served.pages, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });

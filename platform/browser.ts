@@ -38,6 +38,7 @@ export interface BrowserOptions {
   /** Marks this browser's windows on the display. */
   windowClass: string;
   scale: number;
+  features: string[];
 }
 
 /** What the browser's first window shows until it is put to use. */
@@ -70,7 +71,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   }
 }
 
-function browserArguments({ profileDir, windowClass, scale }: BrowserOptions): string[] {
+function browserArguments({ profileDir, windowClass, scale, features }: BrowserOptions): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileDir}`,
@@ -93,6 +94,7 @@ function browserArguments({ profileDir, windowClass, scale }: BrowserOptions): s
     '--disable-renderer-backgrounding',
     // A page that comes back from the cache would find its bridge closed.
     '--disable-features=BackForwardCache,Translate,MediaRouter',
+    ...(features.length > 0 ? [`--enable-features=${features.join(',')}`] : []),
     // The page bundle fetches its own files.
     '--allow-file-access-from-files',
     // The sandbox does not work as root; --test-type hides the bar that complains of its absence.

@@ -30,7 +30,13 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
 
   const windowClass = randomUUID();
   const parking = parkNewWindows(display, windowClass);
-  const browser = launchBrowser({ program, profileDir: options.profileDir, windowClass, scale: display.scale });
+  const browser = launchBrowser({
+    program,
+    profileDir: options.profileDir,
+    windowClass,
+    scale: display.scale,
+    features: options.features ?? [],
+  });
   const popups = browser.then(({ devTools }) => openPopups(devTools, parking, display.scale));
   popups.catch(() => {});
   const session = connectSessionBus();

@@ -44,6 +44,8 @@ export interface PlatformOptions {
   profileDir: string;
   /** The browser's program; without it, the first known one on PATH. */
   browser?: string;
+  /** Features of the web engine to switch on. */
+  features?: string[];
   /** What answers the pages that have the bridge. */
   bridge: BridgeHost;
 }

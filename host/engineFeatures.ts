@@ -1,0 +1,14 @@
+const SCREEN_CAPTURE = 'WebRTCPipeWireCapturer';
+const SWITCH = '--enable-features=';
+
+export function isWaylandSession({ XDG_SESSION_TYPE, WAYLAND_DISPLAY }: NodeJS.ProcessEnv): boolean {
+  return XDG_SESSION_TYPE ? XDG_SESSION_TYPE.toLowerCase() === 'wayland' : Boolean(WAYLAND_DISPLAY);
+}
+
+/** The launcher's own choice; under Wayland the screen can be captured only through the desktop's portal. */
+export function engineFeatures(env: NodeJS.ProcessEnv, args: string[]): string[] {
+  const asked = args.findLast((arg) => arg.startsWith(SWITCH))?.slice(SWITCH.length) ?? '';
+  const features = asked.split(',').filter(Boolean);
+  if (isWaylandSession(env) && !features.includes(SCREEN_CAPTURE)) features.push(SCREEN_CAPTURE);
+  return features;
+}
