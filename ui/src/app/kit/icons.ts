@@ -9,10 +9,8 @@ export type IconComponent = ComponentType<{
 }>;
 
 export { default as NetworkDiagnosticsIcon } from 'lucide-react/icons/activity';
-// Findings in a link
 export { default as AppWindowIcon } from 'lucide-react/icons/app-window';
 export { default as QuarantineIcon } from 'lucide-react/icons/archive';
-// Moving around
 export { default as BackIcon } from 'lucide-react/icons/arrow-left';
 export { default as TransferIcon } from 'lucide-react/icons/arrow-left-right';
 export { default as ForwardIcon } from 'lucide-react/icons/arrow-right';
@@ -31,7 +29,6 @@ export { default as BugIcon } from 'lucide-react/icons/bug';
 export { default as CompanyIcon } from 'lucide-react/icons/building-2';
 export { default as CalendarIcon } from 'lucide-react/icons/calendar';
 export { default as ChartIcon } from 'lucide-react/icons/chart-line';
-// Saying how it is
 export { default as CheckIcon } from 'lucide-react/icons/check';
 export { default as ChevronDownIcon } from 'lucide-react/icons/chevron-down';
 export { default as ChevronStartIcon } from 'lucide-react/icons/chevron-left';
@@ -71,7 +68,6 @@ export { default as FileTextIcon } from 'lucide-react/icons/file-text';
 export { default as SentFileIcon } from 'lucide-react/icons/file-up';
 export { default as FingerprintIcon } from 'lucide-react/icons/fingerprint-pattern';
 export { default as FolderIcon } from 'lucide-react/icons/folder';
-// Checks of the computer
 export { default as FolderLockIcon } from 'lucide-react/icons/folder-lock';
 export { default as OpenIcon } from 'lucide-react/icons/folder-open';
 export { default as MissingFolderIcon } from 'lucide-react/icons/folder-search';
@@ -83,7 +79,6 @@ export { default as HandIcon } from 'lucide-react/icons/hand';
 export { default as DriveIcon } from 'lucide-react/icons/hard-drive';
 export { default as HashIcon } from 'lucide-react/icons/hash';
 export { default as HistoryIcon } from 'lucide-react/icons/history';
-// Pages
 export { default as HomeIcon } from 'lucide-react/icons/house';
 export { default as ImageIcon } from 'lucide-react/icons/image';
 export { default as IndentIcon } from 'lucide-react/icons/indent-increase';
@@ -118,7 +113,6 @@ export { default as PhoneIcon } from 'lucide-react/icons/phone';
 export { default as PinIcon } from 'lucide-react/icons/pin';
 export { default as UnpinIcon } from 'lucide-react/icons/pin-off';
 export { default as PlayIcon } from 'lucide-react/icons/play';
-// Doing something
 export { default as AddIcon } from 'lucide-react/icons/plus';
 export { default as PowerIcon } from 'lucide-react/icons/power';
 export { default as BrowserExtensionIcon } from 'lucide-react/icons/puzzle';
@@ -138,7 +132,6 @@ export { default as SearchIcon } from 'lucide-react/icons/search';
 export { default as SendIcon } from 'lucide-react/icons/send';
 export { default as ServerIcon } from 'lucide-react/icons/server';
 export { default as SettingsIcon } from 'lucide-react/icons/settings';
-// Things
 export { default as ShieldIcon } from 'lucide-react/icons/shield';
 export { default as ShieldAlertIcon } from 'lucide-react/icons/shield-alert';
 export { default as SecurityIcon } from 'lucide-react/icons/shield-check';
@@ -162,7 +155,6 @@ export { default as UndoIcon } from 'lucide-react/icons/undo-2';
 export { default as UploadIcon } from 'lucide-react/icons/upload';
 export { default as UserIcon } from 'lucide-react/icons/user-round';
 export { default as UsersIcon } from 'lucide-react/icons/users-round';
-// Tools
 export { default as PasswordVaultIcon } from 'lucide-react/icons/vault';
 export { default as WifiIcon } from 'lucide-react/icons/wifi';
 export { default as OfflineIcon } from 'lucide-react/icons/wifi-off';
