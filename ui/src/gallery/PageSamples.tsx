@@ -42,7 +42,7 @@ export function PageSamples({ words }: { words: Words }) {
         {[SecurityIcon, LockIcon, FileIcon].map((Icon, index) => (
           <div key={Icon.displayName}>
             {index > 0 && <UiDivider inset={56} />}
-            <div style={{ ...line, flexWrap: 'nowrap', padding: '8px 14px' }}>
+            <div style={{ ...line, flexWrap: 'nowrap', gap: 12, padding: '8px 14px' }}>
               <UiDisc icon={Icon} size={30} tone={TONES[index * 2]} />
               <span style={{ flex: 1 }}>{words.name}</span>
               <UiSwitch on={index === 0} />

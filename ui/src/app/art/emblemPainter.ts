@@ -183,7 +183,7 @@ function circlePath(x: number, y: number, radius: number): Path2D {
 const fraction = (value: number): number => value - Math.floor(value);
 
 /** `#rrggbb` with an opacity. */
-export function withOpacity(hex: string, opacity: number): string {
+function withOpacity(hex: string, opacity: number): string {
   const [red, green, blue] = [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
   return `rgb(${red} ${green} ${blue} / ${opacity})`;
 }

@@ -25,7 +25,7 @@ export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
       <Icon className="tk-notice__icon" />
       <span>{children}</span>
       {onClose && (
-        <button type="button" aria-label="Dismiss" onClick={onClose}>
+        <button type="button" className="tk-icon-button" aria-label="Dismiss" onClick={onClose}>
           <CloseIcon />
         </button>
       )}
