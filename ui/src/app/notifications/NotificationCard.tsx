@@ -51,7 +51,7 @@ export function NotificationCard(props: NotificationCardProps) {
     >
       <UiDisc icon={Icon} tone={tone} size={30} />
       <div className="ox-notification__body">
-        <p className="ox-notification__message" dir="auto">
+        <p className="ox-notification__message">
           {notification.message}
         </p>
         <span className="ox-notification__stamp">

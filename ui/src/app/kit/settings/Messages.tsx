@@ -18,7 +18,7 @@ export function SettingsKitFeedback({ text, tone = 'success', busy = false }: Se
   return (
     <span className={`ox-feedback ox-feedback--${state}`} role="status">
       {state === 'busy' ? <SettingsKitSpinner size={10} /> : <Icon className="ox-feedback__icon" />}
-      {text}
+      <bdi>{text}</bdi>
     </span>
   );
 }
