@@ -47,7 +47,7 @@ for (const { code, englishName } of SUPPORTED_LANGUAGES) {
     const wrong = [...texts].filter(([key, text]) => {
       const wanted = placeholders(expected.get(key) ?? '');
       const found = placeholders(text);
-      const wordy = wanted.filter((name) => !/count|formatted/.test(name));
+      const wordy = wanted.filter((name) => !/^{{(count|formatted)}}$/.test(name));
       const complete = found.join() === wanted.join() || (saysCountInWords(code, key) && found.join() === wordy.join());
       return !complete || !/^\S(.*\S)?$/.test(text);
     });

@@ -51,9 +51,7 @@ export function NotificationCard(props: NotificationCardProps) {
     >
       <UiDisc icon={Icon} tone={tone} size={30} />
       <div className="ox-notification__body">
-        <p className="ox-notification__message">
-          {notification.message}
-        </p>
+        <p className="ox-notification__message">{notification.message}</p>
         <span className="ox-notification__stamp">
           {expanded ? stamp : formatNotificationAge(notification.date, i18n.language, now)}
         </span>
