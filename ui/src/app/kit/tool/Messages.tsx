@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
+import { comeIntoView } from '../comeIntoView.ts';
 import { CheckIcon, CloseIcon, ErrorIcon, type IconComponent, InfoIcon, SuccessIcon, WarningIcon } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
@@ -20,8 +21,13 @@ export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
   if (!children) return null;
   const shown = tone === 'warning' ? 'warn' : tone;
   const Icon = NOTICE_ICONS[shown] ?? InfoIcon;
+  const isError = shown === 'error';
   return (
-    <div className={`tk-notice tk-notice--${shown}`} role={shown === 'error' ? 'alert' : 'status'}>
+    <div
+      ref={isError ? comeIntoView : undefined}
+      className={`tk-notice tk-notice--${shown}`}
+      role={isError ? 'alert' : 'status'}
+    >
       <Icon className="tk-notice__icon" />
       <span>{children}</span>
       {onClose && (

@@ -6,6 +6,7 @@ import { toastStore } from '../toast.ts';
 import { TkTabs } from './Choices.tsx';
 import { TkDrop } from './Drop.tsx';
 import { TkHeader, TkTool } from './Frame.tsx';
+import { TkNotice } from './Messages.tsx';
 import { TkRow } from './Rows.tsx';
 import { ToastLayer } from './ToastLayer.tsx';
 import { ToolContext, type ToolContextValue } from './ToolContext.ts';
@@ -93,6 +94,19 @@ test.each([
 ])('a dropped file with %j says %j', (file, text) => {
   const { container } = render(<TkDrop title="" file={{ name: 'a.pdf', ...file }} onFiles={vi.fn()} />);
   expect(container.querySelector('.tk-drop__size')?.textContent).toBe(text);
+});
+
+test('an error comes into view, other notices leave the tool where it is', () => {
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
+  render(
+    <>
+      <TkNotice>Unable to start the scan.</TkNotice>
+      <TkNotice tone="warning">Paused</TkNotice>
+      <TkNotice tone="info">{''}</TkNotice>
+    </>,
+  );
+  expect(screen.getByRole('status').className).toBe('tk-notice tk-notice--warn');
+  expect(scrolled.mock.contexts).toEqual([screen.getByRole('alert')]);
 });
 
 test('tabs without a selected one mark none and leave the slider at the start', () => {
