@@ -15,10 +15,10 @@ export function createLifecycle(how: {
 }): Lifecycle {
   let isQuitting = false;
 
-  function end(before: () => void): void {
+  function end(before: () => void, exitCode = 0): void {
     if (isQuitting) return;
     isQuitting = true;
-    const exit = () => how.exit(0);
+    const exit = () => how.exit(exitCode);
     setTimeout(exit, CLOSING_MS).unref();
     before();
     how.close().then(exit, exit);
@@ -28,7 +28,7 @@ export function createLifecycle(how: {
     get isQuitting() {
       return isQuitting;
     },
-    quit: () => end(how.beforeQuit),
+    quit: (exitCode) => end(how.beforeQuit, exitCode),
     restart: () => end(how.relaunch),
   };
 }

@@ -27,4 +27,4 @@ const host = await startHost({
   process.exit(1);
 });
 if (!host) process.exit(0);
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, host.quit);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.quit());

@@ -77,6 +77,6 @@ export interface Backend {
 export interface Lifecycle {
   /** Set for good once the client is on its way out. */
   readonly isQuitting: boolean;
-  quit(): void;
+  quit(exitCode?: number): void;
   restart(): void;
 }

@@ -91,6 +91,12 @@ test('a later start brings the window forward with the file that it names', asyn
   expect(environment.relaunch).toHaveBeenCalledOnce();
 });
 
+test('without its browser the client ends, and does not call that a success', async () => {
+  await startHost(environment);
+  desktop.lose('SIGSEGV');
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(1));
+});
+
 test('an instance that is refused starts nothing and writes nothing', async () => {
   const openPlatform = vi.spyOn(environment, 'openPlatform');
   expect(await startHost({ ...environment, acquireInstanceLock: async () => false })).toBeNull();

@@ -77,9 +77,9 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
-  platform.onLost((reason) => {
+  void platform.lost.then((reason) => {
     log.logStartup(`the client ends: its browser is gone (${reason})`);
-    lifecycle.quit();
+    lifecycle.quit(1);
   });
 
   function comeForward(launch?: Launch): void {

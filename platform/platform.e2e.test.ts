@@ -19,7 +19,7 @@ const browserProcesses = () => {
 
 test('a browser that dies takes its windows with it, and is reported once', async () => {
   const lost = vi.fn();
-  real.platform.onLost(lost);
+  void real.platform.lost.then(lost);
   const windows = [await real.open(''), await real.open('')];
   process.kill(Math.min(...browserProcesses()), 'SIGKILL');
   await vi.waitFor(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
@@ -28,19 +28,29 @@ test('a browser that dies takes its windows with it, and is reported once', asyn
 
 test('closing ends the browser without calling that a loss', async () => {
   const lost = vi.fn();
-  real.platform.onLost(lost);
+  void real.platform.lost.then(lost);
   await real.open('', { allowClose: () => false });
   await real.platform.close();
   await vi.waitFor(() => expect(browserProcesses()).toEqual([]));
   expect(lost).not.toHaveBeenCalled();
 });
 
+test('a browser that cannot start is a loss too', async () => {
+  const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'other'), bridge: real.host };
+  const platform = await openPlatform({ ...options, browser: '/bin/false' });
+  platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
+  expect(await platform.lost).toBe('The browser did not start: exit code 1.');
+  await platform.close();
+});
+
 test('without a display or a browser it says what is missing', async () => {
   const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'unused'), bridge: real.host };
   vi.stubEnv('PATH', '/nowhere');
   await expect(openPlatform(options)).rejects.toThrow(/^No browser found\. Install Chromium/);
-  vi.stubEnv('DISPLAY', ':987');
-  await expect(openPlatform({ ...options, browser: '/bin/true' })).rejects.toThrow(PlatformError);
+  for (const display of ['', ':987']) {
+    vi.stubEnv('DISPLAY', display);
+    await expect(openPlatform({ ...options, browser: '/bin/true' })).rejects.toThrow(PlatformError);
+  }
   vi.unstubAllEnvs();
   expect(existsSync(options.profileDir)).toBe(false);
 });

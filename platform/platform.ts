@@ -10,7 +10,6 @@ import type { WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
 import { createShell } from './shell.ts';
-import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
 import type { DesktopWindow, Platform, PlatformOptions } from './types.ts';
 import { createWindow } from './window.ts';
@@ -56,16 +55,15 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   const windows = new Set<DesktopWindow>();
   let lastId = 0;
 
-  const lost = createSignal<string>();
   let closing = false;
-  browser
+  const lost = browser
     .then(
       ({ ended }) => ended,
       (error: Error) => error.message,
     )
     .then((reason) => {
       for (const window of windows) window.destroy();
-      if (!closing) lost.raise(reason);
+      return closing ? new Promise<never>(() => {}) : reason;
     });
 
   return {
@@ -75,7 +73,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     power: followPower(session, system),
-    onLost: lost.subscribe,
+    lost,
 
     createWindow(windowOptions) {
       lastId += 1;

@@ -32,8 +32,8 @@ export interface Platform {
   createTray(options: TrayOptions): Tray;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
-  /** The browser ended by itself, and with it every window. */
-  readonly onLost: Subscribe<string>;
+  /** Why the browser ended by itself, or never started: no window is left then. */
+  readonly lost: Promise<string>;
 }
 
 export interface PlatformOptions {

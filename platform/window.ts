@@ -78,17 +78,13 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
   });
 
   const opened = openWindow(desktop, options, { events, link, allowClose, ended: end });
+  const xWindow = opened.then((open) => {
+    parts = open;
+    return open.xWindow;
+  });
   // A browser that ends takes all windows with it, and is reported once.
-  opened.then(
-    (open) => {
-      parts = open;
-    },
-    () => {},
-  );
-  desktop.xWindows.set(
-    window,
-    opened.then(({ xWindow }) => xWindow),
-  );
+  xWindow.catch(() => {});
+  desktop.xWindows.set(window, xWindow);
   return window;
 
   function whenOpen(act: (open: WindowParts) => void) {

@@ -109,6 +109,15 @@ test('docked tools follow the main window when it expands, a minimised one once 
   ]);
 });
 
+test('a tool that leaves before the desktop has moved it keeps its new place', async () => {
+  start();
+  pin('password-vault');
+  tool('password-vault').setBounds = () => new Promise(() => {});
+  await mainWindow.handlers.requests['set-main-window-expanded'](main(), true);
+  main().hide();
+  expect(config().bounds['password-vault']).toMatchObject({ x: 524, y: 384 });
+});
+
 test('a tool that the expanded main window covers moves to the nearest free slot', async () => {
   start();
   pin('pc-scan');

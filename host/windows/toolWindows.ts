@@ -122,8 +122,10 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   /** The pins stay, so that `restoreWidgetWindows` brings every tool back to its place. */
   function hideAllWidgetWindows(): void {
     const bounds = { ...store.config.bounds };
-    for (const { id, window, pendingDockBounds, lastValidBounds } of [...widgetWindows.values()]) {
-      bounds[id] = pendingDockBounds ?? (window.minimized ? lastValidBounds : rectFromBounds(window.bounds));
+    for (const { id, window, pendingDockBounds, lastValidBounds, isProgrammaticMove } of [...widgetWindows.values()]) {
+      // A window that was just told to move may not stand there yet.
+      const isElsewhere = window.minimized || isProgrammaticMove;
+      bounds[id] = pendingDockBounds ?? (isElsewhere ? lastValidBounds : rectFromBounds(window.bounds));
       window.destroy();
     }
     store.change({ bounds });

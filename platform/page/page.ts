@@ -120,7 +120,10 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     leaving = false;
   });
 
-  followConsole(session, (message) => events.raise('console', message));
+  followConsole(session, (message) => {
+    // The browser minds that the window's first page goes unused.
+    if (message.source !== START_PAGE) events.raise('console', message);
+  });
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
 
   async function run(expression: string): Promise<unknown> {

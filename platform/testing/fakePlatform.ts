@@ -70,7 +70,7 @@ export function createFakePlatform(): FakePlatform {
   const themeChanged = createSignal();
   const resumed = createSignal();
   const unlocked = createSignal();
-  const lost = createSignal<string>();
+  let lose = (_reason: string) => {};
   let displays: [Display, ...Display[]] = [toDisplay({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }, 0)];
   let desktopDark = false;
   let source: Platform['theme']['source'] = 'system';
@@ -119,7 +119,9 @@ export function createFakePlatform(): FakePlatform {
       folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
-    onLost: lost.subscribe,
+    lost: new Promise((resolve) => {
+      lose = resolve;
+    }),
 
     createWindow(options) {
       const window = createFakeWindow(platform.windows.length + 1, options);
@@ -146,7 +148,7 @@ export function createFakePlatform(): FakePlatform {
     },
     resume: resumed.raise,
     unlock: unlocked.raise,
-    lose: lost.raise,
+    lose: (reason) => lose(reason),
   };
 
   function answerDialog(options: OpenDialog): string[] {

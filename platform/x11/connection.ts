@@ -45,13 +45,13 @@ export interface XConnection {
 export const eventMask = { structure: 1 << 17, substructure: 1 << 19, property: 1 << 22 };
 
 export async function connectDisplay(): Promise<XConnection> {
+  const name = process.env.DISPLAY;
+  if (!name) throw new PlatformError('No display: DISPLAY is not set. Under Wayland, XWayland provides one.');
   const display = await answer<Display>((done) => {
     // A window may vanish between two requests: such errors concern nobody, and a lost display ends the browser too.
     x11.createClient({}, done).on('error', () => {});
   }).catch(() => {
-    throw new PlatformError(
-      process.env.DISPLAY ? `The display ${process.env.DISPLAY} cannot be reached.` : 'No display: DISPLAY is not set.',
-    );
+    throw new PlatformError(`The display ${name} cannot be reached.`);
   });
   const { client } = display;
   const numbers = await Promise.all(

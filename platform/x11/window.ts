@@ -46,8 +46,10 @@ const TO_ITS_OWNER = 0;
 const FROM_ELSEWHERE = 3;
 const FROM_PAGER = 2;
 const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
-/** A window manager may give a window another place than was asked for, or none. */
-const PLACE_ANSWER_MS = 250;
+/** A window manager answers every request for a place, but takes its time on a busy machine. */
+const PLACE_ANSWER_MS = 3000;
+/** It may give another place than was asked for, and gets there in steps. */
+const NEXT_STEP_MS = 250;
 
 /** Takes over a parked window. Bounds are in page pixels. */
 export function createXWindow(x: XConnection, id: number, options: XWindowOptions): XWindow {
@@ -65,6 +67,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A parked window has not been seen yet; its page believes that it is, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
+  /** Ends the wait for the last place that was asked for. */
+  let stopWaiting = () => {};
 
   // The browser writes its own values now and then; ours are put back.
   const pinned = new Map<number, { type: number; format: 8 | 32; data: Buffer }>();
@@ -205,14 +209,20 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
         client.ConfigureWindow(id, pixels(wanted));
         return bounds;
       }
+      stopWaiting();
       const answered = new Promise<void>((resolve) => {
-        const stop = placed.subscribe(() => sameRect(bounds, wanted) && finish());
-        const late = setTimeout(finish, PLACE_ANSWER_MS);
+        let late = setTimeout(finish, PLACE_ANSWER_MS);
+        const stop = placed.subscribe(() => {
+          if (sameRect(bounds, wanted)) return finish();
+          clearTimeout(late);
+          late = setTimeout(finish, NEXT_STEP_MS);
+        });
         function finish() {
           clearTimeout(late);
           stop();
           resolve();
         }
+        stopWaiting = finish;
       });
       if (options.fixedSize)
         pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(wanted), true, undefined, true));
