@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
+import { eventually } from './testing/eventually.ts';
 import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 // The test plays the file manager, which reaches a page through the browser alone.
@@ -48,7 +49,7 @@ test('the bridge is there before the first script, in its windows alone', async 
   const page =
     '<script>early = typeof desktopBridge</script><iframe srcdoc="<script>parent.inner = typeof desktopBridge</script>"></iframe>';
   const withBridge = await real.open(page, { bridge: true });
-  await vi.waitFor(async () => expect(await withBridge.run('[early, inner]')).toEqual(['object', 'undefined']));
+  await eventually(async () => expect(await withBridge.run('[early, inner]')).toEqual(['object', 'undefined']));
   const without = await real.open(page);
   expect(await without.run('early')).toBe('undefined');
 });
@@ -77,7 +78,7 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   );
   window.send('rdp-frame', { number: 1, pixels: new Uint8Array(500_000) });
   window.send('rdp-frame', { number: 2 });
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await window.run('heard')).toEqual([
       [1, 500_000],
       [2, null],
@@ -104,7 +105,7 @@ test('what is sent during a load reaches the page that listens from its first sc
   });
   window.send('users_update', { users: 'first', ts: 1 } as never);
   await next(window, 'load-finished');
-  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['first']));
+  await eventually(async () => expect(await window.run('heard')).toEqual(['first']));
 
   const finished = next(window, 'load-finished');
   const started = next(window, 'load-started');
@@ -112,7 +113,7 @@ test('what is sent during a load reaches the page that listens from its first sc
   await started;
   await finished;
   window.send('users_update', { users: 'second', ts: 2 } as never);
-  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['second']));
+  await eventually(async () => expect(await window.run('heard')).toEqual(['second']));
   window.destroy();
 });
 
@@ -120,18 +121,18 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   const onNewWindow = vi.fn();
   const window = await real.open(`<a href="${address}/link" target="_blank">link</a>`, { bridge: true, onNewWindow });
   await window.run(`document.querySelector('a').click(), open('${address}/opened', 'x', 'popup'), 0`);
-  await vi.waitFor(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/link`], [`${address}/opened`]]));
+  await eventually(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/link`], [`${address}/opened`]]));
 
   await window.run(`void (location.href = '${address}/away')`);
   await window.run(`void (location.hash = '#/inside')`);
-  await vi.waitFor(() => expect(window.url).toMatch(/#\/inside$/));
+  await eventually(() => expect(window.url).toMatch(/#\/inside$/));
   expect(await window.run('location.protocol')).toBe('file:');
 });
 
 test('a frame from another site loads, and has no bridge', async () => {
   const hear = '<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>';
   const window = await real.open(`${hear}<iframe src="${address}/frame"></iframe>`, { bridge: true });
-  await vi.waitFor(async () => expect(await window.run('heard')).toEqual(['undefined']));
+  await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
 });
 
 test('each redirect is asked about before it is followed', async () => {
@@ -144,7 +145,7 @@ test('each redirect is asked about before it is followed', async () => {
       return !new URL(url).searchParams.get('code');
     },
   });
-  await vi.waitFor(() => expect(asked).toEqual([`${address}/done?code=7`]));
+  await eventually(() => expect(asked).toEqual([`${address}/done?code=7`]));
   window.destroy();
 });
 
@@ -181,7 +182,7 @@ test('pages are told the colours that the application chose', async () => {
   const dark = () => window.run('matchMedia("(prefers-color-scheme: dark)").matches');
   expect(await dark()).toBe(false);
   real.platform.theme.source = 'dark';
-  await vi.waitFor(async () => expect(await dark()).toBe(true));
+  await eventually(async () => expect(await dark()).toBe(true));
   real.platform.theme.source = 'system';
 });
 
@@ -208,7 +209,7 @@ test('chosen and dropped files have their paths at once, one made in the page ha
   const data = { items: [], files: paths.slice(0, 1), dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
     await session?.send('Input.dispatchDragEvent', { type, x: 50, y: 100, data });
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await window.run('heard')).toEqual([
       ['chosen', ...paths],
       ['dropped', paths[0]],

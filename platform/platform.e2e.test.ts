@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
+import { eventually } from './testing/eventually.ts';
 import { type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
@@ -22,7 +23,7 @@ test('a browser that dies takes its windows with it, and is reported once', asyn
   void real.platform.lost.then(lost);
   const windows = [await real.open(''), await real.open('')];
   process.kill(Math.min(...browserProcesses()), 'SIGKILL');
-  await vi.waitFor(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
+  await eventually(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
   expect(windows.map((window) => window.destroyed)).toEqual([true, true]);
 });
 
@@ -31,7 +32,7 @@ test('closing ends the browser without calling that a loss', async () => {
   void real.platform.lost.then(lost);
   await real.open('', { allowClose: () => false });
   await real.platform.close();
-  await vi.waitFor(() => expect(browserProcesses()).toEqual([]));
+  await eventually(() => expect(browserProcesses()).toEqual([]));
   expect(lost).not.toHaveBeenCalled();
 });
 

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { eventually } from './testing/eventually.ts';
 import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 import type { Rect } from './types.ts';
 
@@ -28,22 +29,22 @@ test('a frameless window stands exactly where it was asked to, with the keyboard
   const window = await real.open('<input autofocus>', { title: 'Exact' });
   expect(await window.run(placeInPage)).toEqual(PLACE);
   expect(window.bounds).toEqual(PLACE);
-  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Exact'));
+  await eventually(async () => expect(await focusedTitle()).toBe('Exact'));
   await xdotool('type', 'typed');
-  await vi.waitFor(async () => expect(await window.run('document.querySelector("input").value')).toBe('typed'));
+  await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('typed'));
 });
 
 test('a hidden page knows that it is hidden, keeps its pace, and comes back with the focus', async () => {
   const window = await real.open('<script>ticks = 0; setInterval(() => ticks++, 20)</script>');
   window.hide();
-  await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
+  await eventually(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
   const ticks = await window.run(
     'new Promise((done) => { const before = ticks; setTimeout(() => done(ticks - before), 600) })',
   );
   expect(ticks).toBeGreaterThan(20);
 
   window.show();
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await window.run('[document.visibilityState, document.hasFocus()]')).toEqual(['visible', true]),
   );
 });
@@ -55,7 +56,7 @@ test('a fixed window changes its size only through the host, and every step is t
   const larger = { x: 300, y: 150, width: 880, height: 640 };
   expect(await window.setBounds(larger)).toEqual(larger);
   expect(told.at(-1)).toMatchObject({ width: 880, height: 640 });
-  await vi.waitFor(async () => expect(await window.run(placeInPage)).toEqual(larger));
+  await eventually(async () => expect(await window.run(placeInPage)).toEqual(larger));
   await drag({ x: larger.x + larger.width - 2, y: 400 }, { x: 100, y: 0 });
   expect(window.bounds).toEqual(larger);
 });
@@ -71,12 +72,12 @@ test('a page moves its window by its handles, but not by the buttons in them, an
   await drag({ x: PLACE.x + 15, y: PLACE.y + 10 }, { x: 80, y: 40 });
   await drag({ x: PLACE.x + 200, y: PLACE.y + 20 }, { x: 80, y: 40 });
   const moved = { ...PLACE, x: PLACE.x + 80, y: PLACE.y + 40 };
-  await vi.waitFor(() => expect(window.bounds).toEqual(moved));
+  await eventually(() => expect(window.bounds).toEqual(moved));
   expect(steps.at(-1)).toEqual(moved);
 
   await drag({ x: moved.x + 2, y: moved.y + 200 }, { x: 400, y: 0 });
   // The opposite edge stays, and the window keeps its least size.
-  await vi.waitFor(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
+  await eventually(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
 });
 
 test('minimising and restoring are told, and the place is known meanwhile', async () => {
@@ -92,7 +93,7 @@ test('minimising and restoring are told, and the place is known meanwhile', asyn
 
 test('the desktop learns how a window wants to be treated', async () => {
   const parent = await real.open('', { title: 'Parent' });
-  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Parent'));
+  await eventually(async () => expect(await focusedTitle()).toBe('Parent'));
   await real.open('<title>Wrong</title>', {
     title: 'Banner',
     parent,
@@ -101,7 +102,7 @@ test('the desktop learns how a window wants to be treated', async () => {
     skipTaskbar: true,
     show: 'when-painted-without-focus',
   });
-  const id = await vi.waitFor(() => xdotool('search', '--onlyvisible', '--name', '^Banner$'));
+  const id = await eventually(() => xdotool('search', '--onlyvisible', '--name', '^Banner$'));
   const properties = await run('xprop', '-id', id);
   expect(await focusedTitle()).toBe('Parent');
   expect(properties).toMatch(/_NET_WM_STATE\(ATOM\) = (?=.*_ABOVE)(?=.*_SKIP_TASKBAR)/);
@@ -115,9 +116,9 @@ test('whoever asks a window to close, the host decides', async () => {
   let allowed = false;
   const allowClose = vi.fn(() => allowed);
   const window = await real.open('', { allowClose, title: 'Stays' });
-  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Stays'));
+  await eventually(async () => expect(await focusedTitle()).toBe('Stays'));
   await xdotool('key', 'alt+F4');
-  await vi.waitFor(() => expect(allowClose).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(allowClose).toHaveBeenCalledTimes(1));
   window.close();
   expect(allowClose).toHaveBeenCalledTimes(2);
   expect(await window.run('1 + 1')).toBe(2);
@@ -145,7 +146,7 @@ test('a transparent window takes up only what its page paints', async () => {
     const spot = `1x1+${PLACE.x + x}+${PLACE.y + y}`;
     return (await run('import', '-window', 'root', '-crop', spot, '-depth', 8, 'txt:')).match(/#\w{6}/)?.[0];
   };
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect(await colorAt(20, 20)).toBe('#3399CC');
     expect(await colorAt(100, 100)).toBe('#EE6633');
   });
@@ -153,12 +154,12 @@ test('a transparent window takes up only what its page paints', async () => {
 
 test('nothing of the browser answers the keyboard', async () => {
   const window = await real.open('<input autofocus>', { title: 'Only window' });
-  await vi.waitFor(async () => expect(await focusedTitle()).toBe('Only window'));
+  await eventually(async () => expect(await focusedTitle()).toBe('Only window'));
   const before = await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]');
   const keys = 'ctrl+n ctrl+t ctrl+p ctrl+f ctrl+plus ctrl+o ctrl+s ctrl+u ctrl+shift+i F1 F5 F11 F12 ctrl+w';
   await xdotool('key', ...keys.split(' '));
   await xdotool('type', 'still here');
-  await vi.waitFor(async () => expect(await window.run('document.querySelector("input").value')).toBe('still here'));
+  await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('still here'));
   expect(await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]')).toEqual(before);
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
@@ -168,5 +169,5 @@ test('displays follow the panels of the desktop', async () => {
   const screen = { x: 0, y: 0, width: 1600, height: 1000 };
   expect(displays.all()).toEqual([{ id: expect.any(String), bounds: screen, workArea: screen, scaleFactor: 1 }]);
   await run('xprop', '-root', '-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 30, 1600, 970');
-  await vi.waitFor(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
+  await eventually(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
 });

@@ -107,6 +107,18 @@ test('closing hides the window until the client quits; it opens where it was lef
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
 });
 
+test('closing the notice in place of a broken page lets the next opening start anew', async () => {
+  mainWindow.createMainWindow();
+  const broken = main();
+  for (let attempt = 0; attempt < 6; attempt += 1) {
+    broken.emit('load-failed', { code: -6, description: 'ERR_FILE_NOT_FOUND', url: broken.url, mainFrame: true });
+  }
+  expect(broken.url).toMatch(/^data:/);
+  broken.close();
+  mainWindow.focusMainWindow();
+  expect(main().url).toMatch(/#\/boot$/);
+});
+
 test('only its own page changes the layout, which is kept', async () => {
   mainWindow.createMainWindow();
   const request = mainWindow.handlers.requests['set-main-window-expanded'];

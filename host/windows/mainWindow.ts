@@ -48,13 +48,14 @@ export function createMainWindowController(services: Services, state: WindowStat
       frameless: true,
       allowClose: () => {
         if (!lifecycle.isQuitting) window.hide();
-        return lifecycle.isQuitting;
+        // The notice that replaces a broken page says to open the client again: only a new window tries anew.
+        return lifecycle.isQuitting || recovery.gaveUp;
       },
     });
     mainWindow = window;
     deliveries.pageLoads();
     attachRendererDiagnostics(services, window, 'main window');
-    attachRendererRecovery(services, window, () => services.buildRendererAppUrl('#/boot'), 'main window');
+    const recovery = attachRendererRecovery(services, window, () => services.buildRendererAppUrl(), 'main window');
 
     whenSettled(window, () => {
       if (!window.minimized) saveMainWindowBounds(window.bounds);

@@ -27,7 +27,7 @@ export function attachRendererRecovery(
   window: DesktopWindow,
   urlFactory: () => string,
   label: string,
-): void {
+): { readonly gaveUp: boolean } {
   /** Failed loads since one last finished. */
   let attempts = 0;
   /** Reloads of pages that loaded and drew nothing, since one last drew. */
@@ -137,4 +137,10 @@ export function attachRendererRecovery(
     // A first load that failed may never have painted, and the window would stay hidden.
     if (!window.visible) window.show();
   }
+
+  return {
+    get gaveUp() {
+      return gaveUp;
+    },
+  };
 }

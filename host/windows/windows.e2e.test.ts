@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { eventually } from '../../platform/testing/eventually.ts';
 import { next, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
@@ -43,7 +44,7 @@ function start(services: Services): DesktopWindow {
 const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window as DesktopWindow;
 /** The page finds itself at this place on the screen, once the desktop has put it there. */
 const expectPlace = (window: DesktopWindow, ...place: number[]) =>
-  vi.waitFor(async () => expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(place), 5000);
+  eventually(async () => expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(place));
 
 test('tools stand flush beside the main window, follow its layout and are back after a restart', async () => {
   writeFileSync(page, '<!doctype html><div id="root"><p>Page</p></div>');
@@ -83,7 +84,7 @@ test.each([
     await new Promise(setImmediate);
   }
   vi.useRealTimers();
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await main.run('document.body.innerText')).toContain('could not load its interface'),
   );
   expect(main.visible).toBe(true);

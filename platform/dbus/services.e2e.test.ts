@@ -1,6 +1,7 @@
 import dbus, { type MessageBus } from 'dbus-native';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
+import { eventually } from '../testing/eventually.ts';
 import { createTheme } from '../theme.ts';
 import type { MenuEntry } from '../types.ts';
 import { connectSessionBus, connectSystemBus } from './bus.ts';
@@ -54,11 +55,11 @@ test('the icon introduces itself to a panel that comes later, and to the next on
   });
   await panel.export('/StatusNotifierWatcher', watcher);
   const name = await panel.ownName('org.kde.StatusNotifierWatcher');
-  await vi.waitFor(() => expect(tray.shown).toBe(true));
+  await eventually(() => expect(tray.shown).toBe(true));
   await name.release();
-  await vi.waitFor(() => expect(tray.shown).toBe(false));
+  await eventually(() => expect(tray.shown).toBe(false));
   await panel.ownName('org.kde.StatusNotifierWatcher');
-  await vi.waitFor(() => expect(registered).toHaveLength(2));
+  await eventually(() => expect(registered).toHaveLength(2));
 
   const [item = ''] = registered;
   const properties = await call(
@@ -112,11 +113,11 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
   await panel.ownName('org.freedesktop.Notifications');
 
   const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
-  await vi.waitFor(() => expect(notices.supported).toBe(true));
+  await eventually(() => expect(notices.supported).toBe(true));
   const onClick = vi.fn();
   notices.show({ title: 'Ana & Ben', body: 'a < b', onClick });
-  await vi.waitFor(() => expect(shown).toEqual([['Test Client', 'Ana & Ben', 'a &lt; b', ['default', '']]]));
-  await vi.waitFor(() => {
+  await eventually(() => expect(shown).toEqual([['Test Client', 'Ana & Ben', 'a &lt; b', ['default', '']]]));
+  await eventually(() => {
     server.emit.ActionInvoked?.(1, 'default');
     expect(onClick).toHaveBeenCalled();
   });
@@ -172,7 +173,7 @@ test('waking up and unlocking are told once they are over', async () => {
   power.onResume(() => heard.push('resumed'));
   power.onUnlock(() => heard.push('unlocked'));
   let ends = 0;
-  await vi.waitFor(() => {
+  await eventually(() => {
     for (const begins of [true, false]) {
       panel.sendSignal('/org/freedesktop/login1', 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', [begins]);
       panel.sendSignal('/screen', 'org.freedesktop.ScreenSaver', 'ActiveChanged', 'b', [begins]);
@@ -193,13 +194,13 @@ test('pages follow the desktop between light and dark until the application deci
   const theme = createTheme(connectSessionBus());
   const changes: boolean[] = [];
   theme.onChange(() => changes.push(theme.dark));
-  await vi.waitFor(() => expect(theme.dark).toBe(true));
+  await eventually(() => expect(theme.dark).toBe(true));
   panel.sendSignal('/org/freedesktop/portal/desktop', 'org.freedesktop.portal.Settings', 'SettingChanged', 'ssv', [
     'org.freedesktop.appearance',
     'color-scheme',
     ['u', 2],
   ]);
-  await vi.waitFor(() => expect(theme.dark).toBe(false));
+  await eventually(() => expect(theme.dark).toBe(false));
   theme.source = 'dark';
   theme.source = 'system';
   expect(changes).toEqual([true, false, true, false]);
