@@ -60,6 +60,8 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
       DBUS_SESSION_BUS_ADDRESS: bus,
       DBUS_SYSTEM_BUS_ADDRESS: bus,
       XDG_SESSION_TYPE: 'x11',
+      // Programs read the names of files by it.
+      LC_ALL: 'C.UTF-8',
     };
     delete env.WAYLAND_DISPLAY;
     delete env.XAUTHORITY;

@@ -91,10 +91,16 @@ test('a later start brings the window forward with the file that it names', asyn
   expect(environment.relaunch).toHaveBeenCalledOnce();
 });
 
-test('without its browser the client ends, and does not call that a success', async () => {
+test.each([
+  ['starts again when its browser ends', 60_001, 1, 0],
+  ['gives up with a browser that ends at once', 1000, 0, 1],
+])('the client %s', async (_name, running, relaunches, exitCode) => {
   await startHost(environment);
+  vi.spyOn(performance, 'now').mockReturnValue(running);
   desktop.lose('SIGSEGV');
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(1));
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(exitCode));
+  expect(environment.relaunch).toHaveBeenCalledTimes(relaunches);
+  vi.restoreAllMocks();
 });
 
 test('an instance that is refused starts nothing and writes nothing', async () => {

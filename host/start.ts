@@ -10,6 +10,9 @@ import { type Application, appDataDir, openSocketDirectory } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
 
+/** A browser that ends sooner after the start would do so again. */
+const LASTING_MS = 60_000;
+
 /** What the host stands on; a test runs several hosts in one process. */
 export interface HostEnvironment {
   env: NodeJS.ProcessEnv;
@@ -78,8 +81,9 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
   void platform.lost.then((reason) => {
-    log.logStartup(`the client ends: its browser is gone (${reason})`);
-    lifecycle.quit(1);
+    log.logStartup(`the browser is gone (${reason})`);
+    if (performance.now() > LASTING_MS) lifecycle.restart();
+    else lifecycle.quit(1);
   });
 
   function comeForward(launch?: Launch): void {

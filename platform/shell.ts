@@ -50,7 +50,7 @@ async function open(target: string): Promise<string> {
 /** The folders that the user gave a place or a name of their own. */
 function userFolder(name: 'downloads' | 'documents'): string {
   const key = name === 'downloads' ? 'XDG_DOWNLOAD_DIR' : 'XDG_DOCUMENTS_DIR';
-  const config = process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
+  const config = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
   let line: RegExpExecArray | null = null;
   try {
     line = new RegExp(`^${key}="(.+)"`, 'm').exec(readFileSync(join(config, 'user-dirs.dirs'), 'utf8'));

@@ -38,11 +38,11 @@ const BUS: BusObject = {
 
 export function connectSessionBus(): Promise<Bus | null> {
   const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: runtime } = process.env;
-  return connectBus(address ?? (runtime ? `unix:path=${runtime}/bus` : ''));
+  return connectBus(address || (runtime ? `unix:path=${runtime}/bus` : ''));
 }
 
 export function connectSystemBus(): Promise<Bus | null> {
-  return connectBus(process.env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/run/dbus/system_bus_socket');
+  return connectBus(process.env.DBUS_SYSTEM_BUS_ADDRESS || 'unix:path=/run/dbus/system_bus_socket');
 }
 
 /** Null where no bus answers. */

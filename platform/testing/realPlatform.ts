@@ -22,6 +22,7 @@ export interface RealPlatform {
   close(): Promise<void>;
 }
 
+const PLACING_MS = 2000;
 export const PLACE: Rect = { x: 400, y: 200, width: 500, height: 400 };
 
 export async function startRealPlatform(): Promise<RealPlatform> {
@@ -57,8 +58,9 @@ export async function startRealPlatform(): Promise<RealPlatform> {
       const window = platform.createWindow({ url: real.page(content), bounds: PLACE, frameless: true, ...options });
       windows.push(window);
       await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
-      // The display takes a moment to put it there.
-      if (window.visible) while ((await window.run('screenX')) !== window.bounds.x) await sleep(5);
+      // The display takes a moment to put it there. Under load the browser may never tell the page.
+      for (const deadline = Date.now() + PLACING_MS; window.visible && Date.now() < deadline; await sleep(5))
+        if ((await window.run('screenX')) === window.bounds.x) break;
       return window;
     },
     closeWindows() {
