@@ -20,8 +20,6 @@ import { createToolWindows } from './windows/toolWindows.ts';
 import { createWebWindows } from './windows/webWindows.ts';
 import { loadWindowState } from './windows/windowState.ts';
 
-export type Controllers = ReturnType<typeof createControllers>;
-
 /** Everything that the host does, put together. Nothing shows or listens before `startHost` says so. */
 export function createControllers(services: Services) {
   const windowState = loadWindowState(services);

@@ -91,6 +91,13 @@ test('a later start brings the window forward with the file that it names', asyn
   expect(environment.relaunch).toHaveBeenCalledOnce();
 });
 
+test('a start that comes while the client ends is made up for', async () => {
+  const host = await startHost(environment);
+  host?.quit();
+  environment.launchAgain?.({ args: [], folder: dir });
+  await vi.waitFor(() => expect(environment.relaunch).toHaveBeenCalledOnce());
+});
+
 test.each([
   ['starts again when its browser ends', 60_001, 1, 0],
   ['gives up with a browser that ends at once', 1000, 0, 1],

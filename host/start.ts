@@ -87,6 +87,11 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   });
 
   function comeForward(launch?: Launch): void {
+    // Whoever starts the client while it ends wants it back.
+    if (lifecycle.isQuitting) {
+      environment.relaunch();
+      return;
+    }
     mainWindow.focusMainWindow();
     if (launch) openNamedFile(launch);
   }

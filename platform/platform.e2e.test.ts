@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import { type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -13,9 +13,10 @@ beforeEach(async () => {
 });
 afterEach(() => real.close());
 
-const browserProcesses = () => {
+const browserProcesses = (kind = '') => {
   const running = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
-  return running.filter((line) => line.includes(real.folder)).map((line) => Number.parseInt(line, 10));
+  const ours = running.filter((line) => line.includes(real.folder) && line.includes(kind));
+  return ours.map((line) => Number.parseInt(line, 10));
 };
 
 test('a browser that dies takes its windows with it, and is reported once', async () => {
@@ -25,6 +26,15 @@ test('a browser that dies takes its windows with it, and is reported once', asyn
   process.kill(Math.min(...browserProcesses()), 'SIGKILL');
   await eventually(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
   expect(windows.map((window) => window.destroyed)).toEqual([true, true]);
+});
+
+test('when the processes of all pages have ended, there can still be new windows', async () => {
+  const windows = [await real.open(''), await real.open('')];
+  const gone = windows.map((window) => next(window, 'page-gone'));
+  for (const pid of browserProcesses('--type=renderer')) process.kill(pid, 'SIGKILL');
+  await Promise.all(gone);
+  const window = await real.open('<p>Here</p>');
+  expect(await window.run('document.body.innerText')).toBe('Here');
 });
 
 test('closing ends the browser without calling that a loss', async () => {

@@ -89,17 +89,18 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
   const opener = firstLoad.then(makeOpener);
   opener.catch(() => {});
 
-  async function makeOpener(): Promise<Session> {
-    const { session: page, targetId } = await first;
-    openerId = targetId;
+  async function makeOpener(): Promise<Opened> {
+    const page = await first;
+    openerId = page.targetId;
     const opened = nextPage();
-    // A page that changes its document just now forgets what it was told.
-    while (!(await openHidden(page, targetId))) await sleep(RETRY_MS);
+    await openFrom(page, '');
     const hidden = await opened;
     openerId = hidden.targetId;
     hidden.session.tell('Runtime.runIfWaitingForDebugger');
+    // The page's process can end, often because the memory ran out.
+    hidden.session.on('Inspector.targetCrashed', () => hidden.session.tell('Page.reload'));
     await parking.claim({ x: 0, y: 0, width: 0, height: 0 });
-    return hidden.session;
+    return hidden;
   }
 
   let isFirst = true;
@@ -114,7 +115,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
 
   return {
     async run(expression) {
-      const page = await opener;
+      const { session: page } = await opener;
       const { result } = await page.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
       return result.value as unknown;
     },
@@ -126,8 +127,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
       } else {
         const page = await opener;
         opened = nextPage();
-        const expression = openExpression(`left=${x},top=${y},width=${width},height=${height}`);
-        page.tell('Runtime.evaluate', { expression, userGesture: true });
+        await openFrom(page, `left=${x},top=${y},width=${width},height=${height}`);
       }
       const page = await opened;
       const near = { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
@@ -136,17 +136,17 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
   };
 }
 
-/** In a world of its own, where the page's scripts cannot have changed anything. */
-async function openHidden(page: Session, frameId: string): Promise<boolean> {
-  try {
-    const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', { frameId });
-    await page.send('Runtime.evaluate', { expression: openExpression(''), userGesture: true, contextId });
-    return true;
-  } catch {
-    return false;
+/** Has the page open a window, in a world of its own, where the page's scripts cannot have changed anything. */
+async function openFrom({ session, targetId: frameId }: Opened, features: string): Promise<void> {
+  const expression = `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
+  for (;;) {
+    try {
+      const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId });
+      await session.send('Runtime.evaluate', { expression, userGesture: true, contextId });
+      return;
+    } catch {
+      // A page that changes its document just now forgets what it was told.
+      await sleep(RETRY_MS);
+    }
   }
-}
-
-function openExpression(features: string): string {
-  return `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
 }

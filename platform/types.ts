@@ -101,9 +101,8 @@ export interface DesktopWindow {
   /** From the start of a load of the main frame to its end. */
   readonly loading: boolean;
   readonly url: string;
+  /** Where the window stands; for a minimised one, where it will when it comes back. */
   readonly bounds: Rect;
-  /** Where the window stands when it is not minimised. */
-  readonly normalBounds: Rect;
 
   show(): void;
   showWithoutFocus(): void;

@@ -31,9 +31,6 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
     get bounds() {
       return parts?.xWindow.bounds ?? { x: 0, y: 0, ...options.bounds };
     },
-    get normalBounds() {
-      return window.bounds;
-    },
 
     show: () => show(true),
     showWithoutFocus: () => show(false),

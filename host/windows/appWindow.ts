@@ -4,6 +4,9 @@ import type { Services } from '../services.ts';
 /** How long a window must have stood still before its place counts as chosen: no desktop tells the end of a drag. */
 export const WINDOW_SETTLE_MS = 300;
 
+/** A page that is gone again sooner would only go on like that. */
+const PAGE_GONE_PAUSE_MS = 10_000;
+
 const MAIN_WINDOW_BACKGROUND = { dark: '#050A14', light: '#ECF1F5' };
 
 /** Seen before a page's first paint, and behind a page that never loads. */
@@ -35,7 +38,19 @@ export function createAppWindow(services: Services, route: string, options: AppW
   });
   const stop = platform.theme.onChange(() => window.setBackgroundColor(mainWindowBackgroundColor(platform.theme)));
   window.on('closed', stop);
+  reloadWhenGone(services, window);
   return window;
+}
+
+/** A page's process can end under it, often because the memory ran out. */
+function reloadWhenGone({ log }: Services, window: DesktopWindow): void {
+  let last = Number.NEGATIVE_INFINITY;
+  window.on('page-gone', ({ reason }) => {
+    log.logStartup(`the page of ${window.url} is gone (${reason})`);
+    const now = performance.now();
+    if (now - last > PAGE_GONE_PAUSE_MS) window.reload();
+    last = now;
+  });
 }
 
 const withoutFragment = (url: string) => url.split('#', 1)[0];

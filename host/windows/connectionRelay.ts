@@ -8,9 +8,6 @@ export function createConnectionRelay({ broadcastToRenderer }: Services) {
   const event = (): ConnectionStateEvent => ({ state, ts: Date.now() });
 
   return {
-    get state() {
-      return state;
-    },
     handlers: {
       messages: {
         'report-connection-state': (_from, tone) => {

@@ -107,6 +107,15 @@ test('closing hides the window until the client quits; it opens where it was lef
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
 });
 
+test('a page whose process ends is loaded again, unless it ends at once', () => {
+  mainWindow.createMainWindow();
+  for (const wait of [0, 5000, 20_000]) {
+    vi.advanceTimersByTime(wait);
+    main().emit('page-gone', { reason: 'crashed' });
+  }
+  expect(main().loads).toEqual([main().url, 'reload', 'reload']);
+});
+
 test('closing the notice in place of a broken page lets the next opening start anew', async () => {
   mainWindow.createMainWindow();
   const broken = main();

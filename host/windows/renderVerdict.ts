@@ -3,18 +3,7 @@ import { recordOf } from '../fields.ts';
 /** From then on an empty page counts as broken, and one that cannot be read is left alone. */
 export const RENDER_CHECK_DEADLINE_MS = 6000;
 
-/** What a look into a page finds. */
-export interface RenderProbe {
-  hash: string;
-  /** -1 without a root element. */
-  rootChildren: number;
-  sheets: number;
-  lang: string;
-  textLen: number;
-  head: string;
-}
-
-/** Run in the page; an error there comes back as a record with `error`. */
+/** A look into a page, run there: `rootChildren` is -1 without a root element, and a failure comes back as `error`. */
 export const RENDER_PROBE = `(() => {
   try {
     const root = document.getElementById('root');

@@ -36,7 +36,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   const clampToDisplay = (bounds: Rect) => clampWidgetBoundsToDisplay(bounds, displays.matching(bounds).workArea);
   const mainBounds = () => (mainWindow.window ? rectFromBounds(mainWindow.window.bounds) : null);
   /** Where the window stands, or will stand once it is restored. */
-  const placeOf = (tool: ToolWindow) => tool.pendingDockBounds ?? rectFromBounds(tool.window.normalBounds);
+  const placeOf = (tool: ToolWindow) => tool.pendingDockBounds ?? rectFromBounds(tool.window.bounds);
   const otherTools = (id: string) => [...widgetWindows.values()].filter((tool) => tool.id !== id).map(placeOf);
 
   const getWidgetState = (): ToolWindowState => {
