@@ -45,6 +45,15 @@ test('a later start hands over its arguments and its folder, and learns that it 
   expect(await first.answer()).toEqual({ args: ['letter.age', '--later'], folder });
 });
 
+test('a later start takes over from an instance that ends without hearing it', async () => {
+  const first = start();
+  expect(await first.answer()).toBe(true);
+  first.child.kill('SIGSTOP');
+  const second = start();
+  setTimeout(() => first.child.kill('SIGKILL'), 1000);
+  expect(await second.answer()).toBe(true);
+});
+
 test('of several starts at once exactly one wins, also after the last one was killed', async () => {
   const killed = start();
   expect(await killed.answer()).toBe(true);

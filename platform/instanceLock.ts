@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { openSync, rmSync } from 'node:fs';
+import { closeSync, openSync, rmSync } from 'node:fs';
 import { createConnection, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -22,15 +22,16 @@ export async function acquireInstanceLock(
   onLaterLaunch: (launch: Launch) => void,
 ): Promise<boolean> {
   const socket = `${file}.sock`;
-  if (lockForLife(file)) {
-    // What an instance left behind that was killed.
-    rmSync(socket, { force: true });
-    await listen(socket, onLaterLaunch);
-    return true;
-  }
-  // The first instance may hold the lock and not listen yet.
-  for (const deadline = Date.now() + HAND_OVER_MS; Date.now() < deadline; await sleep(50))
+  for (const deadline = Date.now() + HAND_OVER_MS; Date.now() < deadline; await sleep(50)) {
+    if (lockForLife(file)) {
+      // What an instance left behind that was killed.
+      rmSync(socket, { force: true });
+      await listen(socket, onLaterLaunch);
+      return true;
+    }
+    // The instance that holds the lock may not listen yet, or end just now.
     if (await handOver(socket, launch)) break;
+  }
   return false;
 }
 
@@ -41,6 +42,7 @@ export async function acquireInstanceLock(
 function lockForLife(file: string): boolean {
   const opened = openSync(file, 'a', 0o600);
   const { status, error } = spawnSync('flock', ['--nonblock', '3'], { stdio: ['ignore', 'ignore', 'ignore', opened] });
+  if (status !== 0) closeSync(opened);
   if (error) throw error;
   return status === 0;
 }
@@ -49,8 +51,8 @@ function listen(socket: string, onLaterLaunch: (launch: Launch) => void): Promis
   const server = createServer({ allowHalfOpen: true }, async (connection) => {
     connection.on('error', () => {});
     const launch = parseLaunch(await text(connection).catch(() => ''));
-    connection.end();
     if (launch) onLaterLaunch(launch);
+    connection.end(launch ? 'heard' : '');
   });
   server.unref();
   return new Promise((resolve, reject) => server.once('error', reject).listen(socket, resolve));
@@ -59,9 +61,10 @@ function listen(socket: string, onLaterLaunch: (launch: Launch) => void): Promis
 function handOver(socket: string, launch: Launch): Promise<boolean> {
   return new Promise((resolve) => {
     const connection = createConnection(socket, () => connection.end(JSON.stringify(launch)));
-    connection.once('error', () => resolve(false));
-    connection.once('end', () => resolve(true));
-    connection.resume();
+    connection.on('error', () => {});
+    connection.setTimeout(HAND_OVER_MS, () => connection.destroy());
+    connection.once('data', () => resolve(true));
+    connection.once('close', () => resolve(false));
   });
 }
 
