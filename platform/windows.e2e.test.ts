@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from './testing/eventually.ts';
-import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 import type { Rect } from './types.ts';
 
 let real: RealPlatform;
@@ -16,7 +16,7 @@ const run = async (program: string, ...args: (string | number)[]) =>
   (await promisify(execFile)(program, args.map(String))).stdout.trim();
 const xdotool = (...args: (string | number)[]) => run('xdotool', ...args);
 const focusedTitle = () => xdotool('getwindowfocus', 'getwindowname');
-const placeInPage = '({ x: screenX, y: screenY, width: innerWidth, height: innerHeight })';
+const sizeOfPage = '({ width: innerWidth, height: innerHeight })';
 
 /** Presses the left button, moves the mouse in steps, and lets go. */
 async function drag(from: { x: number; y: number }, way: { x: number; y: number }) {
@@ -27,7 +27,8 @@ async function drag(from: { x: number; y: number }, way: { x: number; y: number 
 
 test('a frameless window stands exactly where it was asked to, with the keyboard in its page', async () => {
   const window = await real.open('<input autofocus>', { title: 'Exact' });
-  expect(await window.run(placeInPage)).toEqual(PLACE);
+  expect(await placeOnScreen('Exact')).toEqual(PLACE);
+  expect(PLACE).toMatchObject((await window.run(sizeOfPage)) as object);
   expect(window.bounds).toEqual(PLACE);
   await eventually(async () => expect(await focusedTitle()).toBe('Exact'));
   await xdotool('type', 'typed');
@@ -50,13 +51,14 @@ test('a hidden page knows that it is hidden, keeps its pace, and comes back with
 });
 
 test('a fixed window changes its size only through the host, and every step is told', async () => {
-  const window = await real.open('', { fixedSize: true });
+  const window = await real.open('', { fixedSize: true, title: 'Fixed' });
   const told: Rect[] = [];
   window.on('resized', (bounds) => told.push(bounds));
   const larger = { x: 300, y: 150, width: 880, height: 640 };
   expect(await window.setBounds(larger)).toEqual(larger);
   expect(told.at(-1)).toMatchObject({ width: 880, height: 640 });
-  await eventually(async () => expect(await window.run(placeInPage)).toEqual(larger));
+  expect(await placeOnScreen('Fixed')).toEqual(larger);
+  await eventually(async () => expect(larger).toMatchObject((await window.run(sizeOfPage)) as object));
   await drag({ x: larger.x + larger.width - 2, y: 400 }, { x: 100, y: 0 });
   expect(window.bounds).toEqual(larger);
 });

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from '../../platform/testing/eventually.ts';
-import { next, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
+import { next, placeOnScreen, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createFakeServices } from '../testing/fakeServices.ts';
@@ -42,23 +42,22 @@ function start(services: Services): DesktopWindow {
   return mainWindow.window as DesktopWindow;
 }
 const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window as DesktopWindow;
-/** The page finds itself at this place on the screen, once the desktop has put it there. */
-const expectPlace = (window: DesktopWindow, ...place: number[]) =>
-  eventually(async () => expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(place));
+const expectPlace = (title: string, x: number, y: number, width: number, height: number) =>
+  eventually(async () => expect(await placeOnScreen(title)).toEqual({ x, y, width, height }));
 
 test('tools stand flush beside the main window, follow its layout and are back after a restart', async () => {
-  writeFileSync(page, '<!doctype html><div id="root"><p>Page</p></div>');
+  writeFileSync(page, '<!doctype html><title>Main</title><div id="root"><p>Page</p></div>');
   const services = createServices();
   const main = start(services);
   await next(main, 'shown');
-  await expectPlace(main, 1084, 384, 500, 600);
+  await expectPlace('Main', 1084, 384, 500, 600);
   tools.openWidgetWindow('password-vault');
   await next(tool('password-vault'), 'shown');
-  await expectPlace(tool('password-vault'), 584, 384, 500, 400);
+  await expectPlace('Password Vault', 584, 384, 500, 400);
 
   await mainWindow.handlers.requests['set-main-window-expanded'](main, true);
-  await expectPlace(main, 704, 344, 880, 640);
-  await expectPlace(tool('password-vault'), 204, 344, 500, 400);
+  await expectPlace('Main', 704, 344, 880, 640);
+  await expectPlace('Password Vault', 204, 344, 500, 400);
 
   main.hide();
   expect(tools.windows).toEqual([]);
@@ -66,8 +65,8 @@ test('tools stand flush beside the main window, follow its layout and are back a
   const again = start(services);
   await next(again, 'shown');
   await next(tool('password-vault'), 'shown');
-  await expectPlace(again, 704, 344, 880, 640);
-  await expectPlace(tool('password-vault'), 204, 344, 500, 400);
+  await expectPlace('Main', 704, 344, 880, 640);
+  await expectPlace('Password Vault', 204, 344, 500, 400);
 });
 
 test.each([

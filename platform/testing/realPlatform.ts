@@ -1,8 +1,10 @@
+import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { promisify } from 'node:util';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
@@ -22,7 +24,6 @@ export interface RealPlatform {
   close(): Promise<void>;
 }
 
-const PLACING_MS = 2000;
 export const PLACE: Rect = { x: 400, y: 200, width: 500, height: 400 };
 
 export async function startRealPlatform(): Promise<RealPlatform> {
@@ -58,9 +59,9 @@ export async function startRealPlatform(): Promise<RealPlatform> {
       const window = platform.createWindow({ url: real.page(content), bounds: PLACE, frameless: true, ...options });
       windows.push(window);
       await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
-      // The display takes a moment to put it there. Under load the browser may never tell the page.
-      for (const deadline = Date.now() + PLACING_MS; window.visible && Date.now() < deadline; await sleep(5))
-        if ((await window.run('screenX')) === window.bounds.x) break;
+      // The display takes a moment to put it there.
+      const title = options.title ?? `Page ${pages}`;
+      while (window.visible && !(await placeOnScreen(title).catch(() => null))) await sleep(5);
       return window;
     },
     closeWindows() {
@@ -73,6 +74,17 @@ export async function startRealPlatform(): Promise<RealPlatform> {
     },
   };
   return real;
+}
+
+/**
+ * Where the display has the visible window of this title. The page may have another opinion: on a busy machine
+ * the browser now and then forgets to tell it.
+ */
+export async function placeOnScreen(title: string): Promise<Rect> {
+  const search = ['search', '--onlyvisible', '--name', `^${title}$`, 'getwindowgeometry', '--shell'];
+  const { stdout } = await promisify(execFile)('xdotool', search);
+  const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(stdout)?.[1]);
+  return { x: read('X'), y: read('Y'), width: read('WIDTH'), height: read('HEIGHT') };
 }
 
 /** The next event of this kind. */
