@@ -13,7 +13,7 @@ export interface WindowDriver {
   waitUntilGone(target: string): Promise<void>;
   /** A text must be the whole label of what is clicked. */
   click(target: string): Promise<void>;
-  /** Types where the cursor stands. */
+  /** Types where the cursor stands, as soon as it stands in a field. */
   type(text: string): Promise<void>;
   /** A key by its X11 name, such as "Escape" or "ctrl+a". */
   press(key: string): Promise<void>;
@@ -71,6 +71,7 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
       await run('xdotool', ['mousemove', String(Math.round(x)), String(Math.round(y)), 'click', '1']);
     },
     async type(text) {
+      await ask('document.activeElement?.matches("input, textarea")', 'No field has the cursor');
       await run('xdotool', ['type', '--delay', '15', text]);
     },
     async press(key) {
