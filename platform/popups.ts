@@ -137,14 +137,19 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
 }
 
 /** Has the page open a window, in a world of its own, where the page's scripts cannot have changed anything. */
-async function openFrom({ session, targetId: frameId }: Opened, features: string): Promise<void> {
+async function openFrom({ session, targetId: frameId, ended }: Opened, features: string): Promise<void> {
+  let gone = false;
+  void ended.then(() => {
+    gone = true;
+  });
   const expression = `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
   for (;;) {
     try {
       const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId });
       await session.send('Runtime.evaluate', { expression, userGesture: true, contextId });
       return;
-    } catch {
+    } catch (error) {
+      if (gone) throw error;
       // A page that changes its document just now forgets what it was told.
       await sleep(RETRY_MS);
     }
