@@ -25,6 +25,8 @@ export interface Popups {
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 const FRAME_MANNERS = windowManners({ frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
+/** A page is painted soon after it was loaded, if it has anything to paint. */
+const FIRST_PAINT_MS = 300;
 const RETRY_MS = 50;
 
 type Opened = Omit<Popup, 'xWindow'>;
@@ -80,7 +82,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
   const first = nextPage();
   browser.tell('Target.setAutoAttach', AUTO_ATTACH);
 
-  /** The first window gets the browser to itself: all else waits for its page. */
+  /** The first window gets the browser to itself: all else waits until its page is painted. */
   let loaded = () => {};
   const firstLoad = new Promise<void>((resolve) => {
     loaded = resolve;
@@ -106,9 +108,12 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
   let isFirst = true;
   async function takeFirst(): Promise<Opened> {
     const page = await first;
+    let inUse = false;
     page.session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.url !== START_PAGE) page.session.on('Page.loadEventFired', loaded);
+      inUse ||= frame.url !== START_PAGE;
     });
+    page.session.on('Page.loadEventFired', () => inUse && setTimeout(loaded, FIRST_PAINT_MS));
+    page.session.on('Page.lifecycleEvent', ({ name }) => name === 'firstContentfulPaint' && loaded());
     // Without any window the browser would end.
     return { ...page, close: () => void opener.then(page.close) };
   }
