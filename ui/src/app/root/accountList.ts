@@ -128,8 +128,8 @@ export function createAccountList(clock: Clock): AccountListController {
     const asked = edition;
     const list = await loadAccounts().catch(() => null);
     trying = false;
-    if (asked !== edition) return;
-    if (list) adopt(list);
+    // The list may have been asked for anew meanwhile, and have failed again.
+    if (list && asked === edition) adopt(list);
     else scheduleRetry();
   }
 

@@ -159,6 +159,24 @@ test('accounts that cannot be read are tried again, ever more rarely, and at onc
   expect(selected()).toBe('ana@acme.example');
 });
 
+test('a try that outlasts a failed refresh does not end the trying', async () => {
+  fake.backend('/available_accounts', silence);
+  open();
+  let fail = () => {};
+  await clock.advance(20_000);
+  fake.backend('/available_accounts', () => new Promise((_, reject) => (fail = () => reject(new Error('Late.')))));
+  await clock.advance(2000);
+  const endFirstTry = fail;
+  void root.accounts.reload();
+  await clock.advance(60_000);
+  expect(root.accounts.getState().data.status).toBe('error');
+
+  fake.backend('/available_accounts', { accounts: [account('ana', true)] });
+  endFirstTry();
+  await clock.advance(30_000);
+  expect(selected()).toBe('ana@acme.example');
+});
+
 test('an answer from before an account switch never replaces the new account’s data', async () => {
   await openApp();
   let answerLate = (_body: unknown) => {};
