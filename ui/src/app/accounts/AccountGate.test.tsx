@@ -108,10 +108,12 @@ test('removing an account asks first, and tells why it failed', async () => {
   await press('Remove');
   expect(screen.getByRole('alert').textContent).toBe('Store is locked');
 
+  updateAccountGate({ error: 'The last switch failed' });
   fake.backend('/remove_account', {});
   fake.backend('/available_accounts', { accounts: [raw('ben', true)] });
   await press('Remove');
   expect(fake.calls.at(-2)?.json).toEqual({ email: 'ann@acme.example', company_name: 'ann', device_id: 'd' });
   expect(screens.onNotice).toHaveBeenCalledWith('removed');
   expect(screen.queryByRole('dialog')).toBeNull();
+  expect(screen.queryByRole('alert')).toBeNull();
 });

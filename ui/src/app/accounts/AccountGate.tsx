@@ -168,6 +168,7 @@ function AccountsList({ accountData, busy, onSelect, children, ...screens }: Acc
     if (screens.vpnUp && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
     setRemoved(null);
+    updateAccountGate({ error: '' });
     screens.onAccountRegistered(list);
     await screens.onRefresh();
     screens.onNotice('removed');
