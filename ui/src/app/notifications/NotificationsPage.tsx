@@ -4,7 +4,7 @@ import { BackIcon, NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
 import { UiTextLink } from '../kit/page/Controls.tsx';
-import { UiDisc } from '../kit/page/Marks.tsx';
+import { UiDisc, UiSpinner } from '../kit/page/Marks.tsx';
 import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
@@ -55,6 +55,12 @@ function NotificationList(runtime: NotificationsRuntime) {
         actionTitle={isEmpty ? undefined : t('notifications.clearAll')}
         onAction={() => void runtime.deleteAllNotifications()}
       />
+      {isEmpty && loading && (
+        <p className="ox-notifications__loading" role="status">
+          <UiSpinner />
+          {t('common.loading')}
+        </p>
+      )}
       {isEmpty && !loading && !error && (
         <UiCard padding={0} radius={18} className="ox-notifications__empty">
           <UiDisc icon={NotificationsIcon} tone="soft" size={48} glows={false} />

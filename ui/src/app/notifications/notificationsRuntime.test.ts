@@ -113,7 +113,7 @@ test('a load looks past hidden notifications, but not for ever', async () => {
   expect([loads().at(-1), state().items.length]).toEqual([{ value: 125 }, 16]);
 });
 
-test('a failure says why and changes nothing else', async () => {
+test('a failure says why, changes nothing else, and ends when the page is opened again', async () => {
   controller.start();
   await settled();
   fake.backend('/delete_all_notifications', () => failed(503, { error: 'Not now.' }));
@@ -124,4 +124,9 @@ test('a failure says why and changes nothing else', async () => {
   expect(await state().refresh(20)).toEqual([]);
   expect(state()).toMatchObject({ error: 'Unable to load notifications.', limit: 10, loading: false });
   expect(shownIds()).toEqual([2, 1]);
+
+  fake.backend('/get_notifications', listed);
+  controller.update('notifications');
+  await settled();
+  expect([state().error, loads().at(-1)]).toEqual(['', { value: 10 }]);
 });

@@ -175,9 +175,13 @@ export function createNotificationsRuntime(): NotificationsController {
   return {
     record,
     update(page, filter) {
+      const wasOnPage = isOnPage();
       activePage = page;
       shouldHide = filter;
-      if (isOnPage() && record.getState().hasUnreadBadge) change({ hasUnreadBadge: false });
+      if (!isOnPage()) return;
+      if (record.getState().hasUnreadBadge) change({ hasUnreadBadge: false });
+      // Otherwise the failure would stand there until something new comes in.
+      if (!wasOnPage && record.getState().error) void refresh();
     },
     start() {
       enabled = true;
