@@ -37,12 +37,13 @@ function start(...args: string[]) {
   return { child, answer: async (): Promise<unknown> => JSON.parse((await lines.next()).value ?? 'null') };
 }
 
-test('a later start hands over its arguments and its folder, and learns that it was refused', async () => {
+test('a later start hands over its arguments and its folder once, and learns that it was refused', async () => {
   const first = start();
   expect(await first.answer()).toBe(true);
-  const second = start('letter.age', '--later');
-  expect(await second.answer()).toBe(false);
-  expect(await first.answer()).toEqual({ args: ['letter.age', '--later'], folder });
+  for (const args of [['letter.age', '--later'], ['other.age']]) {
+    expect(await start(...args).answer()).toBe(false);
+    expect(await first.answer()).toEqual({ args, folder });
+  }
 });
 
 test('a later start takes over from an instance that ends without hearing it', async () => {

@@ -1,7 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { closeSync, openSync, rmSync } from 'node:fs';
 import { createConnection, createServer } from 'node:net';
-import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 /** A start of the program: its arguments, and the folder that relative ones among them mean. */
@@ -48,11 +47,18 @@ function lockForLife(file: string): boolean {
 }
 
 function listen(socket: string, onLaterLaunch: (launch: Launch) => void): Promise<void> {
-  const server = createServer({ allowHalfOpen: true }, async (connection) => {
+  const server = createServer({ allowHalfOpen: true }, (connection) => {
+    let received = '';
+    connection.setEncoding('utf8');
     connection.on('error', () => {});
-    const launch = parseLaunch(await text(connection).catch(() => ''));
-    if (launch) onLaterLaunch(launch);
-    connection.end(launch ? 'heard' : '');
+    connection.on('data', (part) => {
+      received += part;
+    });
+    connection.on('end', () => {
+      const launch = parseLaunch(received);
+      if (launch) onLaterLaunch(launch);
+      connection.end(launch ? 'heard' : '');
+    });
   });
   server.unref();
   return new Promise((resolve, reject) => server.once('error', reject).listen(socket, resolve));
