@@ -4,7 +4,7 @@ import type { Services } from '../services.ts';
 /** How long a window must have stood still before its place counts as chosen: no desktop tells the end of a drag. */
 export const WINDOW_SETTLE_MS = 300;
 
-/** A page that is gone again sooner would only go on like that. */
+/** A page that is gone again sooner would go on like that: it waits this long before it is loaded once more. */
 const PAGE_GONE_PAUSE_MS = 10_000;
 
 const MAIN_WINDOW_BACKGROUND = { dark: '#050A14', light: '#ECF1F5' };
@@ -48,7 +48,7 @@ function reloadWhenGone({ log }: Services, window: DesktopWindow): void {
   window.on('page-gone', ({ reason }) => {
     log.logStartup(`the page of ${window.url} is gone (${reason})`);
     const now = performance.now();
-    if (now - last > PAGE_GONE_PAUSE_MS) window.reload();
+    setTimeout(() => window.reload(), now - last > PAGE_GONE_PAUSE_MS ? 0 : PAGE_GONE_PAUSE_MS);
     last = now;
   });
 }

@@ -107,13 +107,16 @@ test('closing hides the window until the client quits; it opens where it was lef
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
 });
 
-test('a page whose process ends is loaded again, unless it ends at once', () => {
+test('a page whose process ends is loaded again, after a pause when that was soon', () => {
   mainWindow.createMainWindow();
-  for (const wait of [0, 5000, 20_000]) {
+  const reloadsAfter = (wait: number) => {
     vi.advanceTimersByTime(wait);
-    main().emit('page-gone', { reason: 'crashed' });
-  }
-  expect(main().loads).toEqual([main().url, 'reload', 'reload']);
+    return main().loads.length - 1;
+  };
+  main().emit('page-gone', { reason: 'crashed' });
+  expect(reloadsAfter(5000)).toBe(1);
+  main().emit('page-gone', { reason: 'crashed' });
+  expect([reloadsAfter(5000), reloadsAfter(5000)]).toEqual([1, 2]);
 });
 
 test('closing the notice in place of a broken page lets the next opening start anew', async () => {
