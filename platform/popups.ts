@@ -28,6 +28,7 @@ const FIRST_LOAD_MS = 3000;
 /** A page is painted soon after it was loaded, if it has anything to paint. */
 const FIRST_PAINT_MS = 300;
 const RETRY_MS = 50;
+const CLOSE_AGAIN_MS = 500;
 
 type Opened = Omit<Popup, 'xWindow'>;
 
@@ -66,7 +67,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
       page.tell('Runtime.runIfWaitingForDebugger');
       return;
     }
-    const close = () => browser.tell('Target.closeTarget', { targetId });
+    const close = () => void closeTarget(browser, targetId);
     const take = isTool || from !== openerId ? undefined : expected.shift();
     if (!take) return close();
     watch(page);
@@ -139,6 +140,18 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
       return { ...page, xWindow: await parking.claim(near) };
     },
   };
+}
+
+/** The browser forgets to close a page that changes its document just now; so it is told until there is no such page. */
+async function closeTarget(browser: Session, targetId: string): Promise<void> {
+  try {
+    for (;;) {
+      await browser.send('Target.closeTarget', { targetId });
+      await sleep(CLOSE_AGAIN_MS, undefined, { ref: false });
+    }
+  } catch {
+    // It is gone.
+  }
 }
 
 /** Has the page open a window, in a world of its own, where the page's scripts cannot have changed anything. */

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import type { Session } from './devtools.ts';
+import { openPopups } from './popups.ts';
+
+test('a page that the browser forgets to close is told again, until there is no such page', async () => {
+  const send = vi.fn<() => Promise<unknown>>().mockResolvedValueOnce({ success: true }).mockRejectedValue(new Error());
+  let attach: (page: object) => void = () => {};
+  const session = { send, tell: () => {}, on: () => {} } as unknown as Session;
+  const browser = {
+    ...session,
+    on: (event: string, listener: typeof attach) => {
+      if (event === 'Target.attachedToTarget') attach = listener;
+    },
+  } as Session;
+  openPopups({ browser, session: () => session, forget: () => {} }, { claim: async () => 1 }, 1);
+
+  attach({ sessionId: '1', targetInfo: { targetId: 'stranger', type: 'page', url: '', openerId: 'unknown' } });
+  await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2), { timeout: 5000 });
+  expect(send).toHaveBeenCalledWith('Target.closeTarget', { targetId: 'stranger' });
+});
