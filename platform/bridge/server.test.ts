@@ -43,3 +43,13 @@ test('a pass is good for one connection, whichever of its two sides comes first'
   expect(await Promise.all(strangers)).toEqual([false, false]);
   expect(connected).toHaveBeenCalledTimes(2);
 });
+
+test('a connection ends with the page that made it', async () => {
+  const closed = vi.fn();
+  server.expect('page', (connection) => {
+    connection.onMessage(() => {});
+    connection.onClose(closed);
+  });
+  await knock('page');
+  await vi.waitFor(() => expect(closed).toHaveBeenCalled());
+});

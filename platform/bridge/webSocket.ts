@@ -28,6 +28,8 @@ export function acceptWebSocket(request: IncomingMessage, socket: Duplex, protoc
       `Sec-WebSocket-Accept: ${accept}\r\nSec-WebSocket-Protocol: ${protocol}\r\n\r\n`,
   );
   socket.on('error', () => socket.destroy());
+  // A server's socket stays half open otherwise.
+  socket.on('end', () => socket.destroy());
 
   const write = (kind: number, payload: Uint8Array) => {
     socket.cork();
