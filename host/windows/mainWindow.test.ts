@@ -162,6 +162,12 @@ test('requests from outside bring the window forward and wait until its page lis
     { channel: 'navigate-to-page', payload: { page: 'network' } },
     { channel: 'navigate-to-page', payload: { page: 'security' } },
   ]);
+
+  main().emit('page-gone', { reason: 'crashed' });
+  mainWindow.showMainWindowOnPage('profile');
+  expect(main().sent).toHaveLength(5);
+  mainWindow.pageListens();
+  expect(main().sent).toHaveLength(6);
 });
 
 test('requests that make no sense do not bring the window forward', () => {

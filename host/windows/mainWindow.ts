@@ -61,6 +61,7 @@ export function createMainWindowController(services: Services, state: WindowStat
       if (!window.minimized) saveMainWindowBounds(window.bounds);
     });
     window.on('load-started', deliveries.pageLoads);
+    window.on('page-gone', deliveries.pageLoads);
     window.on('shown', () => shown.raise());
     window.on('hidden', () => {
       if (!window.destroyed) saveMainWindowBounds(window.bounds);
