@@ -268,6 +268,19 @@ test('a code is wrong also when the tunnel ended before the connect was answered
   expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
 });
 
+test('a poll from before the backend took the code does not call it wrong', async () => {
+  begin('true');
+  await connect();
+  const command = held('/command_vpn');
+  const logs = held('/check_logs');
+  await submit('123456');
+  command.resolve({});
+  await clock.advance(0);
+  logs.resolve([{ ...log, connection: 'ERROR', issue_message: 'AUTH FAILED' }]);
+  await clock.advance(0);
+  expect(now()).toMatchObject({ isSubmittingMfa: true, mfaError: '', statusTone: 'connecting' });
+});
+
 test('a connect with a code is never repeated without one', async () => {
   begin('true');
   await connect();

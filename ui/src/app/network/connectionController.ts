@@ -301,6 +301,8 @@ export class ConnectionController {
     if (command !== this.#command) return;
     if (failure) return this.#connectFailed(failure);
     if (reply && isQrImageReply(reply)) return this.#showConnectQr(command);
+    // A poll still under way was asked before the backend took the connect: it may tell of the last attempt.
+    this.#poll = null;
     this.#change({ actionPending: false });
   }
 
