@@ -48,9 +48,7 @@ function open(changes: Partial<AccountScreens> = {}) {
 }
 const press = (name: string | RegExp) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
-test('the first account is added here; a refusal keeps what was typed', async () => {
-  const screens = open({ accountData: { status: 'ready', error: '', ...toAccountList([]) }, gated: true });
-  expect(screen.queryByRole('button', { name: 'Back' })).toBeNull();
+function fillForm() {
   for (const [label, value] of [
     ['Email', 'ann@acme.example'],
     ['Company', 'Acme'],
@@ -58,6 +56,12 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   ]) {
     fireEvent.change(screen.getByLabelText(label ?? ''), { target: { value } });
   }
+}
+
+test('the first account is added here; a refusal keeps what was typed', async () => {
+  const screens = open({ accountData: { status: 'ready', error: '', ...toAccountList([]) }, gated: true });
+  expect(screen.queryByRole('button', { name: 'Back' })).toBeNull();
+  fillForm();
   fake.backend('/client_login', failed(403, 'This token has expired.'));
   await press('Add account');
   expect(screen.getByRole('alert').textContent).toBe('This token has expired.');
@@ -67,6 +71,18 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   fake.backend('/available_accounts', { accounts: [raw('ann', true)] });
   await press('Add account');
   expect(screens.onNotice).toHaveBeenCalledWith('added');
+  expect(screens.onEnterApp).toHaveBeenCalledTimes(1);
+});
+
+test('an account that is added takes the place of the connected one, and its tunnel goes down', async () => {
+  const screens = open({ vpnUp: true });
+  await press(/^Add account/);
+  fillForm();
+  fake.backend('/client_login', {});
+  fake.backend('/available_accounts', { accounts: [raw('ben'), raw('ann', true)] });
+  fake.backend('/disconnect_force', {});
+  await press('Add account');
+  expect(fake.calls.at(-1)?.path).toBe('/disconnect_force');
   expect(screens.onEnterApp).toHaveBeenCalledTimes(1);
 });
 

@@ -43,8 +43,11 @@ export function AccountGate(props: AccountScreens) {
   const register = async () => {
     updateAccountGate({ busy: true, error: '' });
     try {
-      props.onAccountRegistered(await registerAccount(gate.form));
+      const list = await registerAccount(gate.form);
+      props.onAccountRegistered(list);
       updateAccountGate(BACK_TO_LIST);
+      // The new account is the active one now: a tunnel of the last one would stay up unseen.
+      if (vpnUp && list.selectedAccount?.id !== selectedAccount?.id) await forceDisconnect();
       props.onNotice('added');
       onEnterApp();
     } catch (failure) {
