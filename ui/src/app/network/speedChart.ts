@@ -1,7 +1,7 @@
 /** Draws the speed chart on a canvas. */
 import { formatRate } from './rates.ts';
 import type { TrafficSample } from './runtimeRecord.ts';
-import { type ChartPoint, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
+import { type ChartPoint, coveredRange, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
 
 export const CHART_HEIGHT = 210;
 const TOP = 18;
@@ -70,7 +70,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
     const end = animated ? Math.min(now - lag, last.at) : last.at;
     const start = Math.max(end - rangeMs, first.at);
     const span = Math.max(1000, end - start);
-    const window = { start, end, rangeMs, width: plotWidth, sampleGap };
+    const window = { start, end, rangeMs: coveredRange(rangeMs, span), width: plotWidth, sampleGap };
     const down = sampleSpeedSeries(samples, 'down', window);
     const up = sampleSpeedSeries(samples, 'up', window);
 

@@ -47,6 +47,16 @@ export interface ChartWindow {
   sampleGap: number;
 }
 
+/**
+ * What the plot's width stands for: a young session fills it long before it fills the range. Halved, not
+ * measured, so that the borders of the buckets seldom move while the session grows.
+ */
+export function coveredRange(rangeMs: number, span: number): number {
+  let covered = rangeMs;
+  while (covered / 2 >= span) covered /= 2;
+  return covered;
+}
+
 /** One point for each sample, or the peak of every four pixels where samples lie closer than that. */
 export function sampleSpeedSeries(
   samples: readonly TrafficSample[],

@@ -4,7 +4,7 @@ import { pickDetailValue } from './connectionDetails.ts';
 import { classifyLogLine, mergeLogLines, parseLogLine } from './liveLogs.ts';
 import { isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
 import { matchesSearch } from './search.ts';
-import { medianSampleInterval, sampleSpeedSeries } from './speedSeries.ts';
+import { coveredRange, medianSampleInterval, sampleSpeedSeries } from './speedSeries.ts';
 
 test.each([
   ['Frankfurt-2', 'frank 2', true],
@@ -92,6 +92,12 @@ test('dense samples are drawn by the peak of every four pixels', () => {
     { t: 3000, v: 9 },
     { t: 9000, v: 7 },
   ]);
+});
+
+test('a young session is drawn in full detail over any range', () => {
+  const rangeMs = coveredRange(3_600_000, 3000);
+  expect(sampleSpeedSeries(samples(1, 9, 2, 3), 'down', { ...window, rangeMs, end: 3000 })).toHaveLength(4);
+  expect(coveredRange(600_000, 600_000)).toBe(600_000);
 });
 
 test('the usual distance of samples leaves out the odd one', () => {
