@@ -379,6 +379,18 @@ test('start-up data that was read before the connect does not undo it', async ()
   expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt: 1 } });
 });
 
+test('a connect under way ends with the profile that it was for', async () => {
+  begin();
+  await connect();
+  const other = startup();
+  const selectedProfile = other.bootstrap.selectedProfile && { ...other.bootstrap.selectedProfile, user: 'Home.ovpn' };
+  controller.update({ ...inputs, startup: { ...other, bootstrap: { ...other.bootstrap, selectedProfile } } });
+  expect(now()).toMatchObject({ statusTone: 'disconnected', connectProgress: { active: false } });
+  await clock.advance(30_000);
+  expect(now().lastError).toBe('');
+  expect(paths()).toEqual(['/command_vpn']);
+});
+
 test('without an account nothing can be connected; with it, a tunnel that stayed up is found at once', async () => {
   begin('', 'CONNECTED');
   controller.update({ ...inputs, enabled: false });

@@ -603,10 +603,15 @@ export class ConnectionController {
   }
 
   #adoptContext(context: ConnectionContext) {
-    const { assist } = this.#state;
+    const { assist, progress } = this.#state;
     const other = context.key !== this.#context.key;
     this.#context = context;
-    if (other && assist.context && assist.context.key !== context.key) this.clearConnectAssist();
+    if (!other) return;
+    if (assist.context && assist.context.key !== context.key) this.clearConnectAssist();
+    // A connect that was sent for another profile has nothing to say about this one, least of all that it failed.
+    if (progress === STARTING || !isFollowing(progress)) return;
+    this.#supersede();
+    this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
   }
 
   #change(changes: Partial<RuntimeState>) {
