@@ -116,6 +116,18 @@ test('a second click at once is part of the first; a later one aborts, whatever 
   expect(now().connectProgress.active).toBe(false);
 });
 
+test('an abort that overtakes its connect on the way to the backend is sent again', async () => {
+  begin();
+  const answer = held('/command_vpn');
+  await connect();
+  await clock.advance(700);
+  await connect();
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
+  answer.resolve({});
+  await clock.advance(0);
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force', '/disconnect_force']);
+});
+
 test('a disconnect shows at once, and late words of the old tunnel do not bring it back', async () => {
   begin('', 'CONNECTED');
   const answer = held('/disconnect_force');

@@ -125,6 +125,8 @@ export class ConnectionController {
 
   /** The number of the latest command. */
   #command = 0;
+  /** The last command that ended a connection or gave up a connect. */
+  #lastEnd = 0;
   #lockedUntil = 0;
   /** When the user last ended the connection; 0 once the backend has followed. */
   #endedAt = 0;
@@ -298,7 +300,11 @@ export class ConnectionController {
       failure = errorText(error) || (code ? 'Failed to connect with MFA.' : 'Failed to change VPN state.');
     }
     log('Connect request resolved', { status: reply?.status, ok: reply?.ok, failure });
-    if (command !== this.#command) return;
+    if (command !== this.#command) {
+      // A disconnect that overtook the connect has ended nothing.
+      if (!failure && this.#command === this.#lastEnd) void this.#cancel('Cancel of a late connect failed');
+      return;
+    }
     if (failure) return this.#connectFailed(failure);
     if (reply && isQrImageReply(reply)) return this.#showConnectQr(command);
     // A poll still under way was asked before the backend took the connect: it may tell of the last attempt.
@@ -347,9 +353,7 @@ export class ConnectionController {
     log('Connect failed, cancelling and retrying', { reason, attempt: progress.attempt }, 'warn');
     this.#retrying = true;
     this.#show('CONNECTING', { progress, lastError: '' });
-    await this.#forceDisconnect().catch((error) =>
-      log('Cancel before retry failed', { error: errorText(error) }, 'warn'),
-    );
+    await this.#cancel('Cancel before retry failed');
     await delay(RETRY_WAIT_MS, clock);
     if (command !== this.#command) return;
     this.#retrying = false;
@@ -359,9 +363,8 @@ export class ConnectionController {
   /** A stage took too long. */
   #abandon(reason: string) {
     this.#connectFailed(reason, { mayTryAgain: false });
-    this.#forceDisconnect().catch((error) =>
-      this.#env.log('Cancel after abandoning failed', { error: errorText(error) }, 'warn'),
-    );
+    this.#lastEnd = this.#command;
+    void this.#cancel('Cancel after abandoning failed');
   }
 
   /** Ends the tunnel, or the connect under way. The page shows it at once; a failure takes it back. */
@@ -369,6 +372,7 @@ export class ConnectionController {
     const { label, assist, progress } = this.#state;
     const now = this.#env.clock.now();
     const command = this.#supersede();
+    this.#lastEnd = command;
     const askedForCode = this.#withCode && label === 'CONNECTING';
     this.#endedAt = now;
     this.#show('DISCONNECTED', {
@@ -389,6 +393,11 @@ export class ConnectionController {
       const lastError = errorText(error) || 'Failed to change VPN state.';
       this.#show(label === 'CONNECTED' ? label : 'DISCONNECTED', { lastError });
     }
+  }
+
+  /** Ends what the backend may still be trying. The page has moved on: a failure is only logged. */
+  async #cancel(failure: string): Promise<void> {
+    await this.#forceDisconnect().catch((error) => this.#env.log(failure, { error: errorText(error) }, 'warn'));
   }
 
   #forceDisconnect(): Promise<void> {
@@ -610,7 +619,7 @@ export class ConnectionController {
     if (assist.context && assist.context.key !== context.key) this.clearConnectAssist();
     // A connect that was sent for another profile has nothing to say about this one, least of all that it failed.
     if (progress === STARTING || !isFollowing(progress)) return;
-    this.#supersede();
+    this.#lastEnd = this.#supersede();
     this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
   }
 
