@@ -384,11 +384,13 @@ test('a poll that failed is an error until the next one succeeds', async () => {
   expect(now().lastError).toBe('');
 });
 
-test('start-up data that was read before the connect does not undo it', async () => {
+test('start-up data that was read before the connect neither undoes nor completes it', async () => {
   begin('', 'ERROR');
   await connect();
-  controller.update({ ...inputs, startup: startup('', 'DISCONNECTED') });
-  expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt: 1 } });
+  for (const status of ['DISCONNECTED', 'CONNECTED']) {
+    controller.update({ ...inputs, startup: startup('', status) });
+    expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt: 1 } });
+  }
 });
 
 test('a connect under way ends with the profile that it was for', async () => {

@@ -438,7 +438,7 @@ export class ConnectionController {
     const connected = this.#state.label === 'CONNECTED';
     if (connected && label === 'CONNECTING') return this.#change({ reconnecting: true });
     if (connected && !this.#polls.confirmed) return;
-    if (label !== 'CONNECTED' && isFollowing(progress)) return;
+    if (isFollowing(progress) && (label !== 'CONNECTED' || progress !== STARTING)) return;
     if (this.#justEnded(STALE_POLLS_MS)) return;
     if (label === 'CONNECTED') this.#connected();
     else this.#show(label);
