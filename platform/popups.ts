@@ -4,6 +4,7 @@ import type { DevTools, Session } from './devtools.ts';
 import { windowManners } from './page/manners.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
+import { screenPixels } from './x11/pixels.ts';
 
 /** A window fresh from the browser: unseen, empty, and perhaps waiting until its session says that it may run. */
 export interface Popup {
@@ -125,19 +126,19 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
       const { result } = await page.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
       return result.value as unknown;
     },
-    async open({ x, y, width, height }) {
+    async open(bounds) {
       let opened: Promise<Opened>;
       if (isFirst) {
         isFirst = false;
         opened = takeFirst();
       } else {
         const page = await opener;
+        const { x, y, width, height } = bounds;
         opened = nextPage();
         await openFrom(page, `left=${x},top=${y},width=${width},height=${height}`);
       }
       const page = await opened;
-      const near = { x: x * scale, y: y * scale, width: width * scale, height: height * scale };
-      return { ...page, xWindow: await parking.claim(near) };
+      return { ...page, xWindow: await parking.claim(screenPixels(bounds, scale)) };
     },
   };
 }
@@ -156,10 +157,6 @@ async function closeTarget(browser: Session, targetId: string): Promise<void> {
 
 /** Has the page open a window, in a world of its own, where the page's scripts cannot have changed anything. */
 async function openFrom({ session, targetId: frameId, ended }: Opened, features: string): Promise<void> {
-  let gone = false;
-  void ended.then(() => {
-    gone = true;
-  });
   const expression = `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
   for (;;) {
     try {
@@ -167,9 +164,9 @@ async function openFrom({ session, targetId: frameId, ended }: Opened, features:
       await session.send('Runtime.evaluate', { expression, userGesture: true, contextId });
       return;
     } catch (error) {
-      if (gone) throw error;
       // A page that changes its document just now forgets what it was told.
-      await sleep(RETRY_MS);
+      const isGone = await Promise.race([ended.then(() => true), sleep(RETRY_MS, false)]);
+      if (isGone) throw error;
     }
   }
 }

@@ -2,6 +2,7 @@ import type { Crtc, Geometry, RandR } from 'x11';
 import { intersection, matchingDisplay } from '../matchingDisplay.ts';
 import type { Display, Displays, Rect } from '../types.ts';
 import { answer, readNumbers, type XConnection } from './connection.ts';
+import { pagePixels } from './pixels.ts';
 
 interface Monitor {
   id: string;
@@ -59,9 +60,4 @@ async function readMonitors({ client, root }: XConnection, randr: RandR | null):
     .sort((a, b) => Number(b.output.includes(primary)) - Number(a.output.includes(primary)))
     .map(({ output, x, y, width, height }) => ({ id: String(output[0]), bounds: { x, y, width, height } }));
   return first ? [first, ...others] : [screen];
-}
-
-function pagePixels({ x, y, width, height }: Rect, scale: number): Rect {
-  const inPage = (value: number) => Math.round(value / scale);
-  return { x: inPage(x), y: inPage(y), width: inPage(width), height: inPage(height) };
 }

@@ -3,6 +3,7 @@ import type { Picture } from '../picture.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
+import { pagePixels, screenPixels } from './pixels.ts';
 import { sizeHints } from './sizeHints.ts';
 
 /** A browser window as the desktop sees it: its place, its state, and what the window manager knows of it. */
@@ -59,8 +60,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   const minimizedChanged = createSignal<boolean>();
   const placed = createSignal();
 
-  const pixels = (rect: Rect) => mapRect(rect, (value) => Math.round(value * scale));
-  const pagePixels = (rect: Rect) => mapRect(rect, (value) => Math.round(value / scale));
+  const pixels = (rect: Rect) => screenPixels(rect, scale);
 
   let bounds: Rect = { x: 0, y: 0, ...options.bounds };
   let hasPlace = options.bounds.x !== undefined;
@@ -117,7 +117,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       answer<{ width: number; height: number }>((done) => client.GetGeometry(id, done)),
     ]).catch(() => [null, null]);
     if (!corner || !size) return;
-    tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }));
+    tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }, scale));
     placed.raise();
   }
 
@@ -247,10 +247,6 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
 
 function numbers(...values: number[]): Buffer {
   return Buffer.from(Uint32Array.from(values).buffer);
-}
-
-function mapRect(rect: Rect, change: (value: number) => number): Rect {
-  return { x: change(rect.x), y: change(rect.y), width: change(rect.width), height: change(rect.height) };
 }
 
 function sameRect(a: Rect, b: Rect): boolean {
