@@ -9,8 +9,6 @@ import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { AccountGateStore, updateAccountGate, useAccountGate } from './accountGateStore.ts';
 import type { AccountForm as FormValues } from './accounts.ts';
 
-const BusyIcon = () => <TkSpinner />;
-
 interface AccountFormProps {
   /** There is no account yet. */
   isFirst: boolean;
@@ -67,7 +65,7 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
             {error}
           </p>
         )}
-        <TkButton variant="primary" type="submit" icon={busy ? BusyIcon : undefined} disabled={!isReady}>
+        <TkButton variant="primary" type="submit" icon={busy ? TkSpinner : undefined} disabled={!isReady}>
           {t(busy ? 'accounts.form.adding' : 'accounts.add')}
         </TkButton>
       </form>

@@ -6,8 +6,6 @@ import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { WRONG_MFA_CODE } from './connectAssist.ts';
 import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
 
-const BusyIcon = () => <TkSpinner />;
-
 interface MfaCodePanelProps {
   submitting: boolean;
   error: string;
@@ -107,7 +105,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
       {!hasProgress && (
         <TkButton
           variant="primary"
-          icon={submitting ? BusyIcon : undefined}
+          icon={submitting ? TkSpinner : undefined}
           disabled={!isComplete(code) || submitting}
           onClick={submit}
         >

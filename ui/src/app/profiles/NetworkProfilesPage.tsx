@@ -116,16 +116,6 @@ function ProfileConfirmDialog({ ask, card, isDown, onClose, onConfirm }: Profile
 /** Whether this computer offers a Local AD sign-in; not before it has said so. */
 function useLocalAd(): boolean {
   const [available, setAvailable] = useState(false);
-  useEffect(() => {
-    let isCurrent = true;
-    const ask = async () => {
-      const answer = await hasLocalAdLogin();
-      if (isCurrent) setAvailable(answer);
-    };
-    void ask();
-    return () => {
-      isCurrent = false;
-    };
-  }, []);
+  useEffect(() => void hasLocalAdLogin().then(setAvailable), []);
   return available;
 }

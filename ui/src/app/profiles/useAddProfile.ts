@@ -106,10 +106,15 @@ export function useAddProfile(inputs: AddProfileInputs) {
   const choose = (method: AddProfileMethodKey, options: CertificateOption[]) =>
     show({ name: 'choose', method, options, selectedKey: firstNewCertificateKey(options, addedProfiles()) });
 
+  /** Tells, from now on, whether the step that is shown now still is. */
+  const followStep = () => {
+    const own = step.current;
+    return () => own === step.current;
+  };
+
   /** The view is busy until the work ends or another view shows; its failure is shown in the same view. */
   const attempt = async (failure: string, work: (isCurrent: () => boolean) => Promise<void>) => {
-    const own = step.current;
-    const isCurrent = () => own === step.current;
+    const isCurrent = followStep();
     setActivity({ busy: true, error: '' });
     try {
       await work(isCurrent);
@@ -173,8 +178,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
     }
     const { method } = chosen;
     show({ name: 'waiting', method, target, starting: true });
-    const own = step.current;
-    const isCurrent = () => own === step.current;
+    const isCurrent = followStep();
     const keepSelection = isLiveOrBusy(latest.current.networkRuntime);
     try {
       if (!keepSelection) await selectCertificate(target);

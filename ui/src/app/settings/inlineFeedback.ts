@@ -6,14 +6,7 @@ export interface InlineFeedback {
   tone: 'success' | 'error' | 'pending';
   text: string;
 }
-export const FEEDBACK_KEYS = [
-  'autoConnect',
-  'silentAutoConnect',
-  'adapterDriver',
-  'statisticsSharing',
-  'usbDrivers',
-] as const;
-export type FeedbackKey = (typeof FEEDBACK_KEYS)[number];
+export type FeedbackKey = 'autoConnect' | 'silentAutoConnect' | 'adapterDriver' | 'statisticsSharing' | 'usbDrivers';
 /** The short answer beside each control. */
 export type InlineFeedbacks = Record<FeedbackKey, InlineFeedback | null>;
 

@@ -13,13 +13,7 @@ export function AccountsUpdateButton() {
   const [update] = useState(() => createAccountsUpdate(systemClock, () => window.location.reload()));
   const { phase, percent, status, message, speed, cancelBusy, cancellable } = useStore(update);
 
-  useEffect(() => {
-    let isGone = false;
-    void findUpdateOffer().then((found) => isGone || setOffer(found));
-    return () => {
-      isGone = true;
-    };
-  }, []);
+  useEffect(() => void findUpdateOffer().then(setOffer), []);
   useEffect(() => globalThis.desktopBridge?.on?.('update-download-event', update.onUpdateEvent), [update]);
 
   if (!offer) return null;

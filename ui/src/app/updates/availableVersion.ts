@@ -37,15 +37,7 @@ export function useAvailableUpdateVersion(found: string): string {
   const given = found.trim();
   if (given && given !== version) setVersion(given);
 
-  useEffect(() => {
-    let isGone = false;
-    void availableUpdateVersion().then((available) => {
-      if (available && !isGone) setVersion(available);
-    });
-    return () => {
-      isGone = true;
-    };
-  }, []);
+  useEffect(() => void availableUpdateVersion().then((available) => available && setVersion(available)), []);
   useEffect(() => {
     if (given) cache = { since: Date.now(), version: Promise.resolve(given) };
   }, [given]);

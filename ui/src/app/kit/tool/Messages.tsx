@@ -58,7 +58,7 @@ export function TkToast({ message, tone = 'success' }: TkToastProps) {
   );
 }
 
-export const TkSpinner = ({ size = 14 }: { size?: number }) => (
+export const TkSpinner = ({ size = 14 }: { size?: number | string }) => (
   <span className="tk-spinner" style={{ width: size, height: size }} aria-hidden="true" />
 );
 
