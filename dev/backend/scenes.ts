@@ -6,10 +6,7 @@ import type { Store } from './world.ts';
 /** States to start in; the features name them. */
 export type SceneName = NamesIn<'scenes'>;
 
-const scenesOf = (name: string) =>
-  Object.values<Feature>(features).flatMap(({ scenes = {} }) =>
-    Object.hasOwn(scenes, name) ? (scenes[name] ?? []) : [],
-  );
+const scenesOf = (name: string) => Object.values<Feature>(features).flatMap(({ scenes }) => scenes?.[name] ?? []);
 
 /** Throws when no feature has such a scene. */
 export function sceneCalled(name: string): SceneName {
