@@ -2,9 +2,9 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { startLanguages } from '../i18n.ts';
-import type { AccountScreens } from '../root/accountScreens.ts';
 import { AccountGate } from './AccountGate.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate } from './accountGateStore.ts';
+import type { AccountScreens } from './accountScreens.ts';
 import { toAccountList } from './accounts.ts';
 
 const raw = (name: string, active = false) => ({

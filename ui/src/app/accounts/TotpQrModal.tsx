@@ -4,8 +4,8 @@ import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../network/qrDialog.css';
 import { errorText } from '../requests.ts';
-import { QR_ERROR } from '../root/enrolmentQr.ts';
 import type { AccountRecord } from './accounts.ts';
+import { QR_ERROR } from './enrolmentQr.ts';
 
 interface TotpQrModalProps {
   /** An image address, or `QR_ERROR` and what went wrong; empty closes the dialog. */

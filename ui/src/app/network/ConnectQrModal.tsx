@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import type { NetworkRuntime } from './runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 import './qrDialog.css';
 
 /** The runtime's own words, in the user's language. */

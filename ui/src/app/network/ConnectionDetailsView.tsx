@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
+import { EmptyState } from '../kit/EmptyState.tsx';
 import { NetworkIcon, SecurityIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
+import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 import { CONNECTION_DETAIL_GROUPS, DETAIL_WORDS, pickDetailValue } from './connectionDetails.ts';
-import { EmptyState } from './EmptyState.tsx';
-import type { ConnectionDataRecord } from './vpnRequests.ts';
 
 const GROUP_ICONS = { 'network-info': NetworkIcon, 'tunnel-security': SecurityIcon };
 

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
+import { EmptyState } from '../kit/EmptyState.tsx';
 import { ErrorIcon, LogsIcon } from '../kit/icons.ts';
 import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { type Store, useStore } from '../store.ts';
-import { EmptyState } from './EmptyState.tsx';
 import { LIVE_LOGS_LOAD_ERROR, type LiveLogState } from './liveLogFeed.ts';
 import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
 

@@ -4,13 +4,13 @@ import type { AccountRecord } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 import { NetworkAccountPill } from './AccountPill.tsx';
 import { ConnectProgressBar } from './ConnectProgressBar.tsx';
 import { GatewayMenu } from './GatewayMenu.tsx';
 import { MfaCodePanel } from './MfaCodePanel.tsx';
 import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
 import { NetworkPowerButton } from './PowerButton.tsx';
-import type { NetworkRuntime } from './runtimeRecord.ts';
 import { shownGateway, useGatewayChoice } from './useGatewayChoice.ts';
 
 const STATUS_CHIP_TEXT: Record<string, TextKey> = {

@@ -1,5 +1,5 @@
 import { AccountGate } from '../accounts/AccountGate.tsx';
-import type { AccountScreens } from '../root/accountScreens.ts';
+import type { AccountScreens } from '../accounts/accountScreens.ts';
 import { NetworkPage, type NetworkPageProps } from './NetworkPage.tsx';
 
 type FromAccounts = 'onOpenAccounts' | 'onShowQr' | 'accountNotice' | 'onClearAccountNotice' | 'selectedAccount';

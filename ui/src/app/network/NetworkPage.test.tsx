@@ -4,11 +4,11 @@ import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../testing/fakeClock.ts';
 import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
-import { resolveBootstrapSelection } from '../profiles/startupSelection.ts';
-import { ConnectionController } from './connectionController.ts';
-import { firstAttempt } from './connectProgress.ts';
+import { ConnectionController } from '../vpn/connectionController.ts';
+import { firstAttempt } from '../vpn/connectProgress.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
 import { NetworkPage, type NetworkPageProps } from './NetworkPage.tsx';
-import type { NetworkRuntime } from './runtimeRecord.ts';
 
 const appVariables = {
   all_user_data: [

@@ -3,8 +3,8 @@ import { DownloadIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import type { Store } from '../store.ts';
 import { useStore } from '../store.ts';
-import { formatRate, formatSessionClock } from './rates.ts';
-import type { LiveConnection } from './runtimeRecord.ts';
+import { formatRate, formatSessionClock } from '../vpn/rates.ts';
+import type { LiveConnection } from '../vpn/runtimeRecord.ts';
 
 // These two read the running figures themselves, so that the page around them stays as it is.
 

@@ -1,13 +1,13 @@
 import { type KeyboardEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { EmptyState } from '../kit/EmptyState.tsx';
 import { DownloadIcon, GaugeIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
 import { UiDivider } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkTabs } from '../kit/tool/Choices.tsx';
 import { type Store, useStore } from '../store.ts';
-import { EmptyState } from './EmptyState.tsx';
-import { formatElapsedShort, formatRate } from './rates.ts';
-import type { LiveConnection } from './runtimeRecord.ts';
+import { formatElapsedShort, formatRate } from '../vpn/rates.ts';
+import type { LiveConnection } from '../vpn/runtimeRecord.ts';
 import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
 import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
 

@@ -3,8 +3,8 @@ import type { Clock } from '../clock.ts';
 import { delay } from '../clock.ts';
 import { errorText } from '../requests.ts';
 import { createStore, type Store } from '../store.ts';
+import { fetchConnectionLiveLogs, type TunnelRequest } from '../vpn/vpnRequests.ts';
 import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
-import { fetchConnectionLiveLogs, type TunnelRequest } from './vpnRequests.ts';
 
 const POLL_MS = 1500;
 export const LIVE_LOGS_LOAD_ERROR = 'Unable to load live logs.';

@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
-import type { StartupData } from '../root/startupData.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { StartupData } from '../vpn/startupData.ts';
+import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
 import { NetworkProfilesPage } from './NetworkProfilesPage.tsx';
-import { resolveBootstrapSelection, type WindowQuery } from './startupSelection.ts';
 
 const profile = (name: string) => ({
   email: 'ann@acme.example',

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { delay } from '../clock.ts';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
-import { forceDisconnect } from '../network/vpnRequests.ts';
+import { changeCompany, deleteProfile, hasLocalAdLogin, type ProfileIdentity } from '../vpn/profileRequests.ts';
+import { accessProfiles } from '../vpn/startupSelection.ts';
+import { forceDisconnect } from '../vpn/vpnRequests.ts';
 import { AddProfileFlow } from './AddProfileFlow.tsx';
 import { ChooseCertificateFlow } from './ChooseCertificateFlow.tsx';
 import { ProfileList } from './ProfileList.tsx';
 import { ProfileQrDialog } from './ProfileQrDialog.tsx';
 import { ProfileWaitingFlow } from './ProfileWaitingFlow.tsx';
 import { buildProfileCards, type ProfileCard } from './profileCards.ts';
-import { changeCompany, deleteProfile, hasLocalAdLogin, type ProfileIdentity } from './profileRequests.ts';
-import { accessProfiles } from './startupSelection.ts';
 import { type AddProfileInputs, isChanging, useAddProfile } from './useAddProfile.ts';
 import './profiles.css';
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../network/qrDialog.css';
 import { errorText } from '../requests.ts';
-import { deleteProfileQrCode, fetchProfileQrCode, type ProfileIdentity } from './profileRequests.ts';
+import { deleteProfileQrCode, fetchProfileQrCode, type ProfileIdentity } from '../vpn/profileRequests.ts';
 
 interface ProfileQrDialogProps {
   identity: ProfileIdentity;

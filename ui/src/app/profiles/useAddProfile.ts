@@ -1,11 +1,24 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { delay, systemClock } from '../clock.ts';
-import { asksForMfa } from '../network/connectionContext.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
-import type { StartupData } from '../root/startupData.ts';
 import type { PageKey } from '../routes.ts';
+import { asksForMfa } from '../vpn/connectionContext.ts';
+import {
+  changeCompany,
+  fetchPxdsOptions,
+  importOvpnProfile,
+  LOCAL_AD_START_FAILED,
+  type ProfileIdentity,
+  registerCertificate,
+  selectCertificate,
+  startLocalAdAuth,
+  startMicrosoftAdAuth,
+} from '../vpn/profileRequests.ts';
+import { plainText, profileStem } from '../vpn/profileText.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { StartupData } from '../vpn/startupData.ts';
+import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
 import { clearUrlQuery, normalizeAuthProvider } from './authResult.ts';
 import {
@@ -20,19 +33,6 @@ import {
 } from './certificates.ts';
 import { EMPTY_ENROLMENT, type EnrolmentForm, enrolmentError } from './enrolmentForm.ts';
 import { awaitIssuedProfile } from './issuedCertificate.ts';
-import {
-  changeCompany,
-  fetchPxdsOptions,
-  importOvpnProfile,
-  LOCAL_AD_START_FAILED,
-  type ProfileIdentity,
-  registerCertificate,
-  selectCertificate,
-  startLocalAdAuth,
-  startMicrosoftAdAuth,
-} from './profileRequests.ts';
-import { plainText, profileStem } from './profileText.ts';
-import { type AccessProfileRecord, accessProfiles } from './startupSelection.ts';
 
 export type ProfilesView =
   | { name: 'main' }

@@ -1,8 +1,8 @@
 /** What the host wants to know of the main window's page. */
 import { useEffect } from 'react';
 import type { ConnectionTone } from '../../../../contract/index.ts';
+import type { AccountListState } from '../accounts/accountList.ts';
 import type { PageKey } from '../routes.ts';
-import type { AccountListState } from './accountList.ts';
 
 export function useHostReports(page: PageKey, tone: ConnectionTone, { data, verifying }: AccountListState): void {
   useEffect(() => globalThis.desktopBridge?.send?.('report-connection-state', tone), [tone]);

@@ -1,4 +1,4 @@
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 
 const WRONG_MFA = ['either you inserted the wrong mfa code', 'wrong mfa code'];
 const CONNECTED = ['connection successful', 'connected successfully', 'connected successfull'];

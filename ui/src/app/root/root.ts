@@ -2,13 +2,13 @@
 import type { BackendStopNotice } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
+import { type AccountListController, type AccountListState, createAccountList } from '../accounts/accountList.ts';
+import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
 import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
 import { DEFAULT_PAGE, NETWORK_PAGE, navigateTo, normalizePage, normalizeRoute, ROUTES } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
-import { type AccountListController, type AccountListState, createAccountList } from './accountList.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
-import { createEnrolmentQr, type EnrolmentQr } from './enrolmentQr.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createStartup, type StartupController } from './startup.ts';
 

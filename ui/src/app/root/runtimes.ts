@@ -1,15 +1,15 @@
 /** The features that work on while their pages are closed; they last as long as the main window's page. */
 import type { AccountData } from '../accounts/accounts.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
-import { useNetworkRuntime } from '../network/useNetworkRuntime.ts';
 import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 import { useNotificationsRuntime } from '../notifications/useNotificationsRuntime.ts';
 import type { PageKey } from '../routes.ts';
 import type { SettingsRuntime } from '../settings/settingsRuntime.ts';
 import { useSettingsRuntime } from '../settings/useSettingsRuntime.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { StartupData } from '../vpn/startupData.ts';
+import { useNetworkRuntime } from '../vpn/useNetworkRuntime.ts';
 import { shouldHideNotification } from './notificationFilter.ts';
 import type { Root } from './root.ts';
-import type { StartupData } from './startupData.ts';
 
 /** What the shell and its pages get of them. */
 export interface Runtimes {

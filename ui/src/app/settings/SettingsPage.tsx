@@ -23,11 +23,11 @@ import { SettingsKitExpandableRow, SettingsKitPanel, SettingsKitRowButton } from
 import { toastStore } from '../kit/toast.ts';
 import { useHeight } from '../kit/useWidth.ts';
 import { errorText } from '../requests.ts';
-import { SettingsSidePanel } from '../shell/SettingsSidePanel.tsx';
 import { useAvailableUpdateVersion } from '../updates/availableVersion.ts';
 import { AppearanceRow } from './AppearanceRow.tsx';
 import { LanguageSelect, useCurrentLanguage } from './LanguageSelect.tsx';
 import { SettingsDialogs } from './SettingsDialogs.tsx';
+import { SettingsSidePanel } from './SettingsSidePanel.tsx';
 import { scrollSettingsRowIntoView } from './scrollRowIntoView.ts';
 import {
   AboutPanel,

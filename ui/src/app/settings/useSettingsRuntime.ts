@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { systemClock } from '../clock.ts';
-import type { AppVariables } from '../profiles/startupSelection.ts';
 import { useStore } from '../store.ts';
+import type { AppVariables } from '../vpn/startupSelection.ts';
 import { createSettingsRuntime, type SettingsRuntime } from './settingsRuntime.ts';
 
 interface SettingsInputs {

@@ -1,4 +1,4 @@
-import type { BootstrapSelection } from '../profiles/startupSelection.ts';
+import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
 /** Whether the selected profile, or the identity where the profile lacks it, says who connects. */
 export function isSelectionComplete({ selectedProfile, selectedIdentity }: BootstrapSelection): boolean {

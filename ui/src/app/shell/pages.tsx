@@ -3,7 +3,7 @@ import { lazy, type ReactNode } from 'react';
 import type { PageKey } from '../routes.ts';
 import type { PageProps } from './shellProps.ts';
 
-const NotYet = lazy(() => import('./NotYet.tsx'));
+const NotYet = lazy(() => import('../kit/NotYet.tsx'));
 const NetworkOrAccountsPage = lazy(async () => ({
   default: (await import('../network/NetworkOrAccountsPage.tsx')).NetworkOrAccountsPage,
 }));

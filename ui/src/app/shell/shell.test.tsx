@@ -5,7 +5,7 @@ import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { startLanguages } from '../i18n.ts';
 import { introStore } from '../intro/introStore.ts';
 import { toastStore } from '../kit/toast.ts';
-import { INITIAL_STARTUP_DATA } from '../root/startupData.ts';
+import { INITIAL_STARTUP_DATA } from '../vpn/startupData.ts';
 import { AppShell } from './AppShell.tsx';
 import { BACKEND_NOTICE_MS, BackendNotice } from './BackendNotice.tsx';
 import { AppNavBar, type NavBarItem } from './NavBar.tsx';

@@ -1,8 +1,8 @@
+import type { AccountScreens } from '../accounts/accountScreens.ts';
 import type { AccountData, AccountRecord } from '../accounts/accounts.ts';
-import type { AccountScreens } from '../root/accountScreens.ts';
 import type { Runtimes } from '../root/runtimes.ts';
-import type { StartupData } from '../root/startupData.ts';
 import type { NavPage, PageKey } from '../routes.ts';
+import type { StartupData } from '../vpn/startupData.ts';
 import type { QkdActivity } from './TopBar.tsx';
 
 /** What the root hands the shell. */

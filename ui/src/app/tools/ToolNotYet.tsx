@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { NotYet } from '../kit/NotYet.tsx';
 import { TkHeader, TkTool } from '../kit/tool/Frame.tsx';
-import { NotYet } from '../shell/NotYet.tsx';
 import { findTool, type ToolScreenProps, toolDisplayName } from './toolRegistry.ts';
 
 /** The screen of a tool that has still to be built, in the tool's own frame. */

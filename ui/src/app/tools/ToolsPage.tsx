@@ -1,7 +1,7 @@
 import { Activity, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import type { PageKey } from '../routes.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 import { useZivraAccess } from '../zivra/useZivraAccess.ts';
 import { ToolScreen } from './ToolScreen.tsx';
 import { ToolsHub } from './ToolsHub.tsx';

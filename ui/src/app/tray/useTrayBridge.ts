@@ -3,9 +3,9 @@ import { useTranslation } from 'react-i18next';
 import type { TrayAction } from '../../../../contract/index.ts';
 import type { AccountData } from '../accounts/accounts.ts';
 import { systemClock } from '../clock.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import { NETWORK_PAGE, type PageKey } from '../routes.ts';
 import { securityCheckStore, useSecurityCheckState } from '../security/securityCheckStore.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 import { useZivraAccess } from '../zivra/useZivraAccess.ts';
 import { buildTrayModel, trayTone } from './trayModel.ts';
 

@@ -1,7 +1,7 @@
 /** What the pages see of the VPN connection. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
-import type { AppVariables, BootstrapSelection } from '../profiles/startupSelection.ts';
 import type { Store } from '../store.ts';
+import type { AppVariables, BootstrapSelection } from './startupSelection.ts';
 import type { ConnectionDataRecord } from './vpnRequests.ts';
 
 export type ConnectStage = 'requested' | 'gateway' | 'authenticating' | 'tunnel' | 'connected';

@@ -1,5 +1,5 @@
-import { ToolsIcon } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
+import { ToolsIcon } from './icons.ts';
+import { UiDisc } from './page/Marks.tsx';
 import './notYet.css';
 
 /** Stands where a page or a window has still to be built. */

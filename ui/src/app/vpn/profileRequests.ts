@@ -1,7 +1,6 @@
 /** The backend calls that change access profiles. Each one that can be refused throws words fit to show. */
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
-import { contentType, type TunnelRequest } from '../network/vpnRequests.ts';
 import {
   asRecord,
   type EndpointOptions,
@@ -11,6 +10,7 @@ import {
   secretHeaders,
 } from '../requests.ts';
 import { plainText, profileStem } from './profileText.ts';
+import { contentType, type TunnelRequest } from './vpnRequests.ts';
 
 /** Whose profile a call is about; imported profiles say "None" throughout. */
 export interface ProfileIdentity {

@@ -1,8 +1,8 @@
 /** The QR code that enrols an authenticator app for an account. */
 import type { AccountQrRequest, TotpQrEvent } from '../../../../contract/index.ts';
-import type { AccountRecord } from '../accounts/accounts.ts';
 import { errorText } from '../requests.ts';
 import { createStore, type Store } from '../store.ts';
+import type { AccountRecord } from './accounts.ts';
 
 export interface EnrolmentQrState {
   /** An address of the picture, or `QR_ERROR` and what went wrong; empty while nothing is shown. */

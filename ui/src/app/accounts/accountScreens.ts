@@ -1,4 +1,4 @@
-import type { AccountData, AccountList, AccountRecord } from '../accounts/accounts.ts';
+import type { AccountData, AccountList, AccountRecord } from './accounts.ts';
 
 /** All that the accounts screen needs of the client around it. */
 export interface AccountScreens {

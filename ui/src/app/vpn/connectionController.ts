@@ -9,7 +9,6 @@
 import type { EndpointResponse, VpnStatusEvent } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
-import type { ConnectionLogRecord } from '../profiles/startupSelection.ts';
 import { asRecord, errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
@@ -35,6 +34,7 @@ import { toFiniteNumber } from './rates.ts';
 import { Repeater, type Rhythm } from './repeater.ts';
 import type { ConnectProgress, NetworkRuntime, RefreshStartupData, RuntimeStartup } from './runtimeRecord.ts';
 import { SessionMeter } from './sessionMeter.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
 import {
   advanceStatusPollTracker,
   CONFIRMED_POLLS,

@@ -1,8 +1,8 @@
 /** What the runtime believes of the backend's polls and pushes. */
 import type { VpnStatusEvent } from '../../../../contract/index.ts';
-import type { ConnectionLogRecord } from '../profiles/startupSelection.ts';
 import { isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
 import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The memory of consecutive polls while connected. */
 export interface StatusPollTracker {

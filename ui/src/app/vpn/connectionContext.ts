@@ -1,5 +1,5 @@
 /** Who and what the runtime connects, and which of the backend's logs speaks of it. */
-import { cleanLowerText, cleanText, profileStem, withOvpnExtension } from '../profiles/profileText.ts';
+import { cleanLowerText, cleanText, profileStem, withOvpnExtension } from './profileText.ts';
 import {
   type AccessProfileRecord,
   type AppVariables,
@@ -8,7 +8,7 @@ import {
   type ConnectionLogRecord,
   sameEnrolment,
   type VpnIdentity,
-} from '../profiles/startupSelection.ts';
+} from './startupSelection.ts';
 import type { CommandBase, TunnelRequest } from './vpnRequests.ts';
 
 export interface ConnectionContext {

@@ -1,5 +1,5 @@
 import { t } from 'i18next';
-import type { Clock } from '../clock.ts';
+import type { Clock } from './clock.ts';
 
 /**
  * The host gives a silent backend two minutes. Nobody looks at a loading screen for that long, so the

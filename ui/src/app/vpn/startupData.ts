@@ -1,13 +1,14 @@
 /** What the client starts with: the access profiles, the connection logs, and the choice made of them. */
+
+import { errorText, fetchEndpoint, secretHeaders } from '../requests.ts';
+import { EMPTY_BOOTSTRAP_SELECTION, type PageKey } from '../routes.ts';
 import {
   type AppVariables,
   type BootstrapSelection,
   type ConnectionLogRecord,
   resolveBootstrapSelection,
   type WindowQuery,
-} from '../profiles/startupSelection.ts';
-import { errorText, fetchEndpoint, secretHeaders } from '../requests.ts';
-import { EMPTY_BOOTSTRAP_SELECTION, type PageKey } from '../routes.ts';
+} from './startupSelection.ts';
 
 export interface StartupData {
   status: 'idle' | 'loading' | 'ready' | 'error';

@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import type { AccessProfileRecord } from '../profiles/startupSelection.ts';
-import { resolveBootstrapSelection } from '../profiles/startupSelection.ts';
 import { mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
 import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
@@ -12,6 +10,8 @@ import {
   reachConnected,
 } from './connectProgress.ts';
 import { formatElapsedShort, formatRate, formatSessionClock, parseSessionDuration } from './rates.ts';
+import type { AccessProfileRecord } from './startupSelection.ts';
+import { resolveBootstrapSelection } from './startupSelection.ts';
 import {
   advanceStatusPollTracker,
   CONFIRMED_POLLS,

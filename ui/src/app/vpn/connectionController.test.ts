@@ -2,9 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import type { VpnStateEvent } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
-import type { ConnectionLogRecord } from '../profiles/startupSelection.ts';
-import { resolveBootstrapSelection } from '../profiles/startupSelection.ts';
 import { ConnectionController, type RuntimeInputs } from './connectionController.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
+import { resolveBootstrapSelection } from './startupSelection.ts';
 
 const profile = {
   email: 'ann@example.com',

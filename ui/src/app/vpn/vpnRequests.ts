@@ -1,7 +1,7 @@
 /** The backend calls of the tunnel itself. */
 import type { EndpointResponse } from '../../../../contract/index.ts';
-import type { ConnectionLogRecord } from '../profiles/startupSelection.ts';
 import { asRecord, fetchEndpoint, fetchEndpointResponse, secretHeaders } from '../requests.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The details of a running tunnel by their labels, or an `error`. */
 export type ConnectionDataRecord = Record<string, unknown>;

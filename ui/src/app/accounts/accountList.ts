@@ -1,15 +1,10 @@
 /** The enrolled accounts: reading them, trying again until they can be read, and switching between them. */
-import {
-  type AccountData,
-  type AccountList,
-  type AccountRecord,
-  loadAccounts,
-  switchAccount,
-} from '../accounts/accounts.ts';
+
 import { type Clock, delay } from '../clock.ts';
-import { forceDisconnect } from '../network/vpnRequests.ts';
+import { withinPatience } from '../patience.ts';
 import { createStore, type Store } from '../store.ts';
-import { withinPatience } from './patience.ts';
+import { forceDisconnect } from '../vpn/vpnRequests.ts';
+import { type AccountData, type AccountList, type AccountRecord, loadAccounts, switchAccount } from './accounts.ts';
 
 /** Shorter, and the screen that says so would only flicker. */
 export const MIN_ACCOUNTS_LOADING_MS = 1000;

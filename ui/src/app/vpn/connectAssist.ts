@@ -1,7 +1,8 @@
 /** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
-import { fetchProfileQrCode } from '../profiles/profileRequests.ts';
+
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
+import { fetchProfileQrCode } from './profileRequests.ts';
 import type { ConnectAssistPhase } from './runtimeRecord.ts';
 
 export interface ConnectAssist {

@@ -1,5 +1,5 @@
-import type { IconComponent } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
+import type { IconComponent } from './icons.ts';
+import { UiDisc } from './page/Marks.tsx';
 
 interface EmptyStateProps {
   Icon: IconComponent;
