@@ -1,20 +1,8 @@
 import { notify } from './notifications.ts';
 import { ENROLMENT_QR } from './pictures.ts';
 import { findProfile, profileStem } from './profiles.ts';
-import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment, type TunnelRecord } from './tunnelCourses.ts';
-import { type Call, identityOf, localStamp, picture, textOf, type World } from './world.ts';
-
-/** The one tunnel that can be up. */
-export interface Tunnel {
-  /** The file name of its profile; empty before the first connect. */
-  profile: string;
-  record: TunnelRecord;
-  session: { since: number; uploaded: number; downloaded: number } | null;
-  /** Log lines by profile. */
-  logs: Record<string, string[]>;
-  /** Call off what is still to come. */
-  timers: (() => void)[];
-}
+import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment } from './tunnelCourses.ts';
+import { type Call, identityOf, localStamp, picture, type Tunnel, textOf, type World } from './world.ts';
 
 export const idleTunnel = (): Tunnel => ({
   profile: '',

@@ -1,7 +1,6 @@
 import type { BackendRecord, EndpointResponse, UploadFilePart } from '../../contract/index.ts';
 import type { Clock } from '../../ui/src/app/clock.ts';
-import type { Tunnel } from './tunnel.ts';
-import type { TunnelCourse } from './tunnelCourses.ts';
+import type { TunnelCourse, TunnelRecord } from './tunnelCourses.ts';
 
 /** Everything that the simulation knows. The route handlers read it and change it in place. */
 export interface World {
@@ -21,6 +20,18 @@ export interface World {
   signIn: { state: string } | null;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
+}
+
+/** The one tunnel that can be up. */
+export interface Tunnel {
+  /** The file name of its profile; empty before the first connect. */
+  profile: string;
+  record: TunnelRecord;
+  session: { since: number; uploaded: number; downloaded: number } | null;
+  /** Log lines by profile. */
+  logs: Record<string, string[]>;
+  /** Call off what is still to come. */
+  timers: (() => void)[];
 }
 
 export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus';

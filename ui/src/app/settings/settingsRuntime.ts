@@ -3,6 +3,7 @@ import { t } from 'i18next';
 import { bridgeFunction } from '../bridge.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
+import { sliceOf } from '../slice.ts';
 import { createStore, type Store } from '../store.ts';
 import {
   type AppInfoSettings,
@@ -20,7 +21,6 @@ import {
 } from './certificateServer.ts';
 import { createInlineFeedback, type FeedbackKey, type InlineFeedbacks } from './inlineFeedback.ts';
 import * as requests from './settingsRequests.ts';
-import { sliceOf } from './slice.ts';
 
 export interface StartupConnectionSettings extends SettingState {
   /** The tunnel connects when the client starts. */

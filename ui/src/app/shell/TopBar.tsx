@@ -1,15 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
-import {
-  AccountsIcon,
-  CloseIcon,
-  CollapseIcon,
-  ExpandIcon,
-  type IconComponent,
-  NotificationsIcon,
-} from '../kit/icons.ts';
+import { AccountsIcon, NotificationsIcon } from '../kit/icons.ts';
+import { TopBarDisc, WindowControls } from '../kit/WindowControls.tsx';
 import type { PageKey } from '../routes.ts';
-import { requestMainWindowClose, useMainWindowExpanded } from './mainWindow.ts';
 
 /** A file transfer in progress. */
 export type QkdActivity = 'sending' | 'receiving' | 'idle';
@@ -49,41 +42,3 @@ export function AppTopBar(props: AppTopBarProps) {
     </header>
   );
 }
-
-/** Of a frameless window: they stand in every bar that lies at its top. */
-export function WindowControls() {
-  const { t } = useTranslation();
-  const [expanded, toggleExpanded] = useMainWindowExpanded();
-  return (
-    <div className="app-topbar__group">
-      <TopBarDisc
-        icon={expanded ? CollapseIcon : ExpandIcon}
-        label={expanded ? t('shell.topBar.collapse') : t('shell.topBar.expand')}
-        onClick={toggleExpanded}
-      />
-      <TopBarDisc icon={CloseIcon} label={t('common.close')} onClick={requestMainWindowClose} />
-    </div>
-  );
-}
-
-interface TopBarDiscProps {
-  icon: IconComponent;
-  label: string;
-  onClick: () => void;
-  badge?: boolean;
-  disabled?: boolean;
-}
-
-export const TopBarDisc = ({ icon: Icon, label, onClick, badge = false, disabled = false }: TopBarDiscProps) => (
-  <button
-    type="button"
-    className="app-topbar__disc"
-    aria-label={label}
-    title={label}
-    disabled={disabled}
-    onClick={onClick}
-  >
-    <Icon size={14} />
-    {badge && <span className="app-topbar__dot" />}
-  </button>
-);
