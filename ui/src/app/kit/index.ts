@@ -68,5 +68,5 @@ export { TkGate, TkHeader, TkTool } from './tool/Frame.tsx';
 export { TkNotice, TkProgress, TkSpinner, TkToast } from './tool/Messages.tsx';
 export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from './tool/Rows.tsx';
 export { ToastLayer } from './tool/ToastLayer.tsx';
-export { ToolContext, type ToolContextValue, type ToolGate } from './tool/ToolContext.ts';
+export { ToolContext, type ToolContextValue, type ToolGate, type ToolScreenProps } from './tool/ToolContext.ts';
 export { TopBarDisc, WindowControls } from './WindowControls.tsx';

@@ -2,12 +2,12 @@ import { Activity, startTransition, useEffect, useEffectEvent, useState } from '
 import { useTranslation } from 'react-i18next';
 import type { PageKey } from '../routes.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import { useZivraAccess } from '../zivra/useZivraAccess.ts';
 import { ToolScreen } from './ToolScreen.tsx';
 import { ToolsHub } from './ToolsHub.tsx';
 import { toolGateFor } from './toolGate.ts';
 import { type ToolAccess, toolLockReason } from './toolLocks.ts';
 import { findTool, type ToolRegistryEntry, toolDisplayName } from './toolRegistry.ts';
+import { useZivraAccess } from './zivra/useZivraAccess.ts';
 import './tools.css';
 
 interface ToolsPageProps {

@@ -5,8 +5,8 @@ import type { AccountData } from '../accounts/accounts.ts';
 import { systemClock } from '../clock.ts';
 import { NETWORK_PAGE, type PageKey } from '../routes.ts';
 import { securityCheckStore, useSecurityCheckState } from '../security/securityCheckStore.ts';
+import { useZivraAccess } from '../tools/zivra/useZivraAccess.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import { useZivraAccess } from '../zivra/useZivraAccess.ts';
 import { buildTrayModel, trayTone } from './trayModel.ts';
 
 /** The menu changes once things have settled, not with every step on the way. */
