@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import '../network/qrDialog.css';
+import '../kit/dialog/qrDialog.css';
 import { errorText } from '../requests.ts';
 import { deleteProfileQrCode, fetchProfileQrCode, type ProfileIdentity } from '../vpn/profileRequests.ts';
 

@@ -2,26 +2,19 @@ import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { AccountsIcon, NotificationsIcon } from '../kit/icons.ts';
 import { TopBarDisc, WindowControls } from '../kit/WindowControls.tsx';
-import type { PageKey } from '../routes.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { selectFromBar } from './selectFromBar.ts';
 
-/** A file transfer in progress. */
-export type QkdActivity = 'sending' | 'receiving' | 'idle';
-
-interface AppTopBarProps {
-  activePage: PageKey;
-  /** Where the notifications button leads back to. */
-  lastNavigationPage: PageKey;
-  hasUnreadNotifications?: boolean;
-  navigationLocked?: boolean;
-  onSelectPage: (page: PageKey) => void;
-  onOpenAccounts: () => void;
-  qkdActivity?: QkdActivity;
-}
-
-export function AppTopBar(props: AppTopBarProps) {
-  const { activePage, lastNavigationPage, onSelectPage, onOpenAccounts } = props;
-  const { hasUnreadNotifications = false, navigationLocked = false, qkdActivity = 'idle' } = props;
+export function AppTopBar() {
   const { t } = useTranslation();
+  const root = useRoot();
+  const isLocked = useStore(root.profileWaiting);
+  const hasUnread = useStore(root.notifications, ({ hasUnreadBadge }) => hasUnreadBadge);
+  const toggleNotifications = () => {
+    const isShown = root.shownPage.getState() === 'notifications';
+    selectFromBar(root, isShown ? root.navPage.getState() : 'notifications');
+  };
   return (
     <header className="app-topbar" data-window-drag>
       <BrandWordmark className="app-topbar__wordmark" />
@@ -29,16 +22,21 @@ export function AppTopBar(props: AppTopBarProps) {
         <TopBarDisc
           icon={NotificationsIcon}
           label={t('common.notifications')}
-          badge={hasUnreadNotifications}
-          disabled={navigationLocked}
-          onClick={() => onSelectPage(activePage === 'notifications' ? lastNavigationPage : 'notifications')}
+          badge={hasUnread}
+          disabled={isLocked}
+          onClick={toggleNotifications}
         />
-        <TopBarDisc icon={AccountsIcon} label={t('accounts.topBarButton')} onClick={onOpenAccounts} />
+        <TopBarDisc icon={AccountsIcon} label={t('accounts.topBarButton')} onClick={root.openAccounts} />
       </div>
       <WindowControls />
-      {qkdActivity !== 'idle' && (
-        <span className={`app-topbar__loader app-topbar__loader--${qkdActivity}`} aria-hidden="true" />
-      )}
+      <TransferLoader />
     </header>
+  );
+}
+
+function TransferLoader() {
+  const activity = useStore(useRoot().qkdActivity);
+  return (
+    activity !== 'idle' && <span className={`app-topbar__loader app-topbar__loader--${activity}`} aria-hidden="true" />
   );
 }
