@@ -53,7 +53,9 @@ export function createRuntimes(
   function startRuntimes(): () => void {
     const isReady = derive([startup], () => startup.getState().status === 'ready');
     const showsSettings = derive([isReady, shownPage], () => isReady.getState() && shownPage.getState() === 'settings');
-    const certificateServer = derive([startup], () => startup.getState().appVariables?.current_pxds_server ?? '');
+    const certificateServer = derive([startup], () =>
+      String(startup.getState().appVariables?.current_pxds_server ?? ''),
+    );
     const updateNetwork = () => network.update(networkInputs());
     return endAll([
       network.start(),
