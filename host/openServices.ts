@@ -5,8 +5,8 @@ import { resolveBackendCommand } from './backend/command.ts';
 import { engineFeatures } from './engineFeatures.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { pageStorageDir, resolvePaths } from './paths.ts';
-import type { Log, Services } from './services.ts';
+import { pageStorageDir } from './paths.ts';
+import type { Log, Paths, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
 import type { HostEnvironment } from './start.ts';
 
@@ -20,11 +20,10 @@ interface Served {
 
 export async function openServices(
   { env, application, launch, openPlatform, relaunch, exit }: HostEnvironment,
-  socketDirectory: string | null,
+  paths: Paths,
   log: Log,
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
-  const paths = resolvePaths(env, application, socketDirectory, log);
   mkdirSync(paths.appData, { recursive: true });
   const settings = loadSettings(env, paths.installPrefix, application.development, log);
 

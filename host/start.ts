@@ -6,7 +6,7 @@ import { createControllers } from './controllers.ts';
 import { createLog } from './log.ts';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { openServices } from './openServices.ts';
-import { type Application, appDataDir, openSocketDirectory } from './paths.ts';
+import { type Application, appDataDir, openSocketDirectory, resolvePaths } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
 
@@ -21,7 +21,7 @@ export interface HostEnvironment {
   /** The same for every launch by one user. */
   guardName: string;
   /** False when the client runs already; that instance then hears of this launch. */
-  acquireInstanceLock(file: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
+  acquireInstanceLock(socket: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
   openPlatform(options: PlatformOptions): Promise<Platform>;
   /** Starts the client again once this process has ended. */
   relaunch(): void;
@@ -41,11 +41,13 @@ export async function startHost(environment: HostEnvironment): Promise<Lifecycle
 async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch) => void) {
   const { env, application, launch, guardName, acquireInstanceLock } = environment;
   const log = createLog(application, join(appDataDir(env), 'log', 'renderer.log'));
-  const sockets = openSocketDirectory(env, log);
-  if (sockets && !(await acquireInstanceLock(join(sockets, 'instance'), launch, onOtherLaunch))) return null;
-  if (!(await acquireSingletonGuard(guardName, onOtherLaunch))) return null;
+  const paths = resolvePaths(env, application, openSocketDirectory(env, log), log);
+  const lock = paths.socketPath('instance');
+  if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
+  // Anybody may knock at the guard; while there is the lock, the user's own later starts come to that.
+  if (!(await acquireSingletonGuard(guardName, lock ? () => {} : onOtherLaunch))) return null;
 
-  const services = await openServices(environment, sockets, log, {
+  const services = await openServices(environment, paths, log, {
     pages: {
       request: (...call) => pages.request(...call),
       message: (...call) => pages.message(...call),
