@@ -63,6 +63,7 @@ export async function startClient({
     openPlatform: async (options) => recordWindows(await openPlatform(options), windows),
     relaunch: () => {},
     exit: exited,
+    tellFailure: async (reason) => console.error(reason),
   });
 
   const opened = () => windows.filter((window) => !window.destroyed).map(driveWindow);

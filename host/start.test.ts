@@ -48,6 +48,7 @@ beforeEach(() => {
     },
     relaunch: vi.fn(),
     exit: vi.fn(),
+    tellFailure: vi.fn(async () => {}),
   };
 });
 
@@ -104,14 +105,17 @@ test('a start that comes while the client ends is made up for', async () => {
 });
 
 test.each([
-  ['starts again when its browser ends', 60_001, 1, 0],
-  ['gives up with a browser that ends at once', 1000, 0, 1],
-])('the client %s', async (_name, running, relaunches, exitCode) => {
+  { running: 60_001, secondTry: 'yes', relaunches: 1, told: 0 },
+  { running: 1000, secondTry: '', relaunches: 1, told: 0 },
+  { running: 1000, secondTry: 'yes', relaunches: 0, told: 1 },
+])('the browser ends: %o', async ({ running, secondTry, relaunches, told }) => {
+  environment.env.ORVEX_SECOND_TRY = secondTry;
   await startHost(environment);
   vi.spyOn(performance, 'now').mockReturnValue(running);
   desktop.lose('SIGSEGV');
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(exitCode));
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(told));
   expect(environment.relaunch).toHaveBeenCalledTimes(relaunches);
+  expect(environment.tellFailure).toHaveBeenCalledTimes(told);
   vi.restoreAllMocks();
 });
 

@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { Launch } from '../platform/instanceLock.ts';
 import type { Platform, PlatformOptions } from '../platform/types.ts';
 import { ageFileFromArgs } from '../tools/ageFileType.ts';
@@ -6,12 +5,10 @@ import { createControllers } from './controllers.ts';
 import { createLog } from './log.ts';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { openServices } from './openServices.ts';
-import { type Application, appDataDir, openSocketDirectory, resolvePaths } from './paths.ts';
+import { type Application, openSocketDirectory, resolvePaths } from './paths.ts';
+import { deservesRelaunch } from './relaunch.ts';
 import type { Lifecycle } from './services.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
-
-/** A browser that ends sooner after the start would do so again. */
-const LASTING_MS = 60_000;
 
 /** What the host stands on; a test runs several hosts in one process. */
 export interface HostEnvironment {
@@ -26,6 +23,8 @@ export interface HostEnvironment {
   /** Starts the client again once this process has ended. */
   relaunch(): void;
   exit(code: number): void;
+  /** For a client that cannot go on and has no window to say so. */
+  tellFailure(reason: string): Promise<void>;
 }
 
 /** Null when the client runs already; that instance has come forward instead. */
@@ -40,7 +39,7 @@ export async function startHost(environment: HostEnvironment): Promise<Lifecycle
 
 async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch) => void) {
   const { env, application, launch, guardName, acquireInstanceLock } = environment;
-  const log = createLog(application, join(appDataDir(env), 'log', 'renderer.log'));
+  const log = createLog(application, env);
   const paths = resolvePaths(env, application, openSocketDirectory(env, log), log);
   const lock = paths.socketPath('instance');
   if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
@@ -82,10 +81,11 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
-  void platform.lost.then((reason) => {
+  void platform.lost.then(async (reason) => {
     log.logStartup(`the browser is gone (${reason})`);
-    if (performance.now() > LASTING_MS) lifecycle.restart();
-    else lifecycle.quit(1);
+    if (deservesRelaunch(env)) return lifecycle.restart();
+    await environment.tellFailure(`The browser that shows its windows has ended: ${reason}`);
+    lifecycle.quit(1);
   });
 
   function comeForward(launch?: Launch): void {

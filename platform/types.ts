@@ -181,7 +181,8 @@ export interface Notice {
 }
 export interface Notices {
   readonly supported: boolean;
-  show(notice: Notice): void;
+  /** Resolves once the desktop has it, or cannot have it. */
+  show(notice: Notice): Promise<void>;
 }
 
 export interface OpenDialog {
