@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { BackIcon, NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
+import { NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
 import { UiTextLink } from '../kit/page/Controls.tsx';
@@ -25,13 +25,7 @@ export function NotificationsPage({ notificationsRuntime, onBack, onOpenSettings
   const { t } = useTranslation();
   return (
     <UiPage className="ox-notifications">
-      <div className="ox-back-row">
-        <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={onBack}>
-          <BackIcon className="ox-back__icon" />
-          {t('common.back')}
-        </UiTextLink>
-      </div>
-      <UiPageTitle title={t('common.notifications')} subtitle={t('notifications.subtitle')} />
+      <UiPageTitle title={t('common.notifications')} subtitle={t('notifications.subtitle')} onBack={onBack} />
       <UiColumns
         leading={<NotificationList {...notificationsRuntime} />}
         trailing={<NotificationSummary {...notificationsRuntime} onOpenSettings={onOpenSettings} />}
