@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
+import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay } from '../clock.ts';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
-import { changeCompany, deleteProfile, hasLocalAdLogin, type ProfileIdentity } from '../vpn/profileRequests.ts';
+import { changeCompany, deleteProfile, hasLocalAdLogin } from '../vpn/profileRequests.ts';
 import { accessProfiles } from '../vpn/startupSelection.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
 import { AddProfileFlow } from './AddProfileFlow.tsx';

@@ -1,6 +1,6 @@
 /** The access profiles as the page lists them. */
+import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
-import type { ProfileIdentity } from '../vpn/profileRequests.ts';
 import { plainText, profileStem } from '../vpn/profileText.ts';
 import { type AccessProfileRecord, numberedNames, type ProfileEntry } from '../vpn/startupSelection.ts';
 

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
@@ -9,7 +10,6 @@ import {
   fetchPxdsOptions,
   importOvpnProfile,
   LOCAL_AD_START_FAILED,
-  type ProfileIdentity,
   registerCertificate,
   selectCertificate,
   startLocalAdAuth,

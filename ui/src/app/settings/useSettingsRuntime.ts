@@ -13,7 +13,7 @@ interface SettingsInputs {
 /** The main window's one settings runtime; called once, by the root component. */
 export function useSettingsRuntime({ activePage, startupData, enabled = true }: SettingsInputs): SettingsRuntime {
   const [controller] = useState(() => createSettingsRuntime(systemClock, () => window.location.reload()));
-  const server = startupData.appVariables?.current_pxds_server ?? '';
+  const server = String(startupData.appVariables?.current_pxds_server ?? '');
   const isShown = enabled && activePage === 'settings';
   useEffect(() => controller.seedCertificateServer(server), [controller, server]);
   useEffect(() => (enabled ? controller.followUpdates() : undefined), [controller, enabled]);

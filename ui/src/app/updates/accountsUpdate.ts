@@ -63,7 +63,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
       });
       try {
         const reply = await startUpdate();
-        if (isStartRefused(reply)) throw new Error(reply.message || t('settings.errors.updateServiceRejected'));
+        if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
         if (isActive()) change({ status: t('settings.appInfo.statusDownloading') });
       } catch (error) {
         fail(errorText(error) || t('settings.appInfo.startFailedMessage'));
@@ -77,7 +77,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         const reply = await cancelUpdate();
         if (!isCancelConfirmed(reply)) {
           if (reply.status === 'too-late') change({ cancellable: false });
-          throw new Error(reply.message || t('settings.errors.cancelNotConfirmed'));
+          throw new Error(String(reply.message || t('settings.errors.cancelNotConfirmed')));
         }
         endCancelled();
         clock.after(RELOAD_AFTER_CANCEL_MS, reloadPage);

@@ -129,7 +129,7 @@ export function createSettingsUpdate(
     try {
       const reply = await startUpdate();
       if (isStartRefused(reply)) {
-        refusal = reply.message ?? '';
+        refusal = String(reply.message ?? '');
         throw new Error(refusal || t('settings.errors.updateServiceRejected'));
       }
       appInfo.change({ ...idle, downloadStatus: t('settings.appInfo.statusDownloading') });

@@ -1,4 +1,5 @@
 /** Who and what the runtime connects, and which of the backend's logs speaks of it. */
+import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import { cleanLowerText, cleanText, profileStem, withOvpnExtension } from './profileText.ts';
 import {
   type AccessProfileRecord,
@@ -9,7 +10,6 @@ import {
   sameEnrolment,
   type VpnIdentity,
 } from './startupSelection.ts';
-import type { CommandBase, TunnelRequest } from './vpnRequests.ts';
 
 export interface ConnectionContext {
   /** E-mail, company and licence are known. */
@@ -22,7 +22,7 @@ export interface ConnectionContext {
   isCorvaneProfile: boolean;
   hasMfa: boolean;
   /** What a connect sends; null while something is missing. */
-  commandBasePayload: CommandBase | null;
+  commandBasePayload: NamedProfile | null;
   /** What asks for details and logs; null while something is missing. */
   connectionPayload: TunnelRequest | null;
   /** Tells two contexts apart. */

@@ -1,29 +1,10 @@
 /** The backend calls that change access profiles. Each one that can be refused throws words fit to show. */
+import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
-import {
-  asRecord,
-  type EndpointOptions,
-  errorText,
-  fetchEndpoint,
-  fetchEndpointResponse,
-  secretHeaders,
-} from '../requests.ts';
+import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 import { plainText, profileStem } from './profileText.ts';
-import { contentType, type TunnelRequest } from './vpnRequests.ts';
-
-/** Whose profile a call is about; imported profiles say "None" throughout. */
-export interface ProfileIdentity {
-  email: string;
-  companyid: string;
-  licenseid: string;
-  commonname: string;
-  /** File name, with ".ovpn". */
-  profile: string;
-}
-
-const send = async (path: string, options: EndpointOptions = {}): Promise<EndpointResponse> =>
-  fetchEndpointResponse(path, { method: 'POST', ...options, headers: await secretHeaders() });
+import { contentType } from './vpnRequests.ts';
 
 /** The backend's words for a refusal, or the caller's own. */
 function refusal({ body }: EndpointResponse, fallback: string): string {
@@ -31,15 +12,18 @@ function refusal({ body }: EndpointResponse, fallback: string): string {
   return String(error || (typeof body === 'string' && body.trim()) || fallback);
 }
 
-async function command(path: string, options: EndpointOptions, failure: string): Promise<EndpointResponse> {
-  const reply = await send(path, options);
+async function accepted(call: Promise<EndpointResponse>, failure: string): Promise<EndpointResponse> {
+  const reply = await call;
   if (!reply.ok) throw new Error(refusal(reply, failure));
   return reply;
 }
 
 /** Makes a profile the active one. */
 export const changeCompany = (profile: ProfileIdentity): Promise<unknown> =>
-  command('/change_company', { json: { ...profile, change_company: true } }, 'Failed to change profile.');
+  accepted(
+    fetchEndpointResponse('POST /change_company', { json: { ...profile, change_company: true } }),
+    'Failed to change profile.',
+  );
 
 export interface Certificate extends ProfileIdentity {
   name: string;
@@ -54,24 +38,27 @@ const certificatePayload = ({ email, companyid, licenseid, name, commonname, pro
 });
 
 export const selectCertificate = (certificate: Certificate): Promise<unknown> =>
-  command(
-    '/change_company',
-    { json: { ...certificatePayload(certificate), change_company: true } },
+  accepted(
+    fetchEndpointResponse('POST /change_company', {
+      json: { ...certificatePayload(certificate), change_company: true },
+    }),
     'Failed to select certificate.',
   );
 
 /** Asks for the certificate to be issued; a live connection keeps its profile. */
 export const registerCertificate = (certificate: Certificate, keepSelection: boolean): Promise<unknown> =>
-  command(
-    '/change_company',
-    { json: { ...certificatePayload(certificate), pre_reg: true, preserve_current_selection: keepSelection } },
+  accepted(
+    fetchEndpointResponse('POST /change_company', {
+      json: { ...certificatePayload(certificate), pre_reg: true, preserve_current_selection: keepSelection },
+    }),
     'Failed to start certificate registration.',
   );
 
 export const deleteProfile = (profile: ProfileIdentity & { profile_type: string }): Promise<unknown> =>
-  command(
-    '/command_vpn',
-    { json: { ...profile, action: 'delete', [`delete-${profile.profile}`]: `delete-${profile.profile}` } },
+  accepted(
+    fetchEndpointResponse('POST /command_vpn', {
+      json: { ...profile, action: 'delete', [`delete-${profile.profile}`]: `delete-${profile.profile}` },
+    }),
     'Failed to delete profile.',
   );
 
@@ -81,15 +68,11 @@ export type IssuedCertificate = 'issued' | 'waiting';
 export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {
   const { email, companyid, licenseid, commonname, profile } = target;
   try {
-    const answer = asRecord(
-      await fetchEndpoint('/command_vpn', {
-        method: 'POST',
-        headers: await secretHeaders(),
-        json: { fetchnewcert: 'fetchnewcert', email, companyid, licenseid, commonname, profile },
-      }),
-    );
-    const status = plainText(answer?.status).toUpperCase();
-    const error = answer?.error || answer?.message;
+    const answer = await fetchEndpointRecord('POST /command_vpn', {
+      json: { fetchnewcert: 'fetchnewcert', email, companyid, licenseid, commonname, profile },
+    });
+    const status = plainText(answer.status).toUpperCase();
+    const error = answer.error || answer.message;
     if (error || status === 'ERROR') throw new Error(String(error || 'Failed to fetch the certificate from PXDS.'));
     return status === 'NO NEW CERT' ? 'waiting' : 'issued';
   } catch (error) {
@@ -109,15 +92,14 @@ const certificateRecords = (body: unknown): CertificateRecord[] =>
 export async function fetchPxdsOptions(
   enrolment: Pick<ProfileIdentity, 'email' | 'companyid' | 'licenseid'>,
 ): Promise<CertificateRecord[]> {
-  const reply = await command('/pxds_options', { json: enrolment }, 'Failed to load certificate options.');
-  return certificateRecords(reply.body);
+  const call = fetchEndpointResponse('POST /pxds_options', { json: enrolment });
+  return certificateRecords((await accepted(call, 'Failed to load certificate options.')).body);
 }
 
 /** Whether this computer offers a Local AD sign-in. Never throws. */
 export async function hasLocalAdLogin(): Promise<boolean> {
   try {
-    const answer = await fetchEndpoint('/has_local_ad_login', { headers: await secretHeaders() });
-    return Boolean(asRecord(answer)?.status);
+    return Boolean((await fetchEndpointRecord('GET /has_local_ad_login')).status);
   } catch {
     return false;
   }
@@ -126,7 +108,7 @@ export async function hasLocalAdLogin(): Promise<boolean> {
 export const LOCAL_AD_START_FAILED = 'Unable to start Local AD authentication.';
 
 export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
-  const reply = await send('/start_local_ad_auth', { method: 'GET' });
+  const reply = await fetchEndpointResponse('GET /start_local_ad_auth');
   const { error, message } = asRecord(reply.body) ?? {};
   if (!reply.ok) throw new Error(String(error || message || refusal(reply, LOCAL_AD_START_FAILED)));
   if (plainText(error)) throw new Error(plainText(error));
@@ -143,7 +125,7 @@ export async function importOvpnProfile(file: File): Promise<void> {
     content_type: file.type || 'application/octet-stream',
     data: await readFileAsBase64(file),
   };
-  await command('/import_file', { files: [part] }, 'Failed to import profile.');
+  await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), 'Failed to import profile.');
 }
 
 export const readFileAsBase64 = (file: File): Promise<string> =>
@@ -168,7 +150,9 @@ const qrPayload = ({ email, companyid, licenseid, commonname, profile }: Profile
 
 /** The profile's MFA enrolment code as an image address; null when none is stored. */
 export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelRequest): Promise<string | null> {
-  const reply = await send('/get_qrcode', { json: 'user' in profile ? profile : qrPayload(profile) });
+  const reply = await fetchEndpointResponse('POST /get_qrcode', {
+    json: 'user' in profile ? profile : qrPayload(profile),
+  });
   if (reply.ok) {
     return typeof reply.body === 'string' ? `data:${contentType(reply) || 'image/png'};base64,${reply.body}` : null;
   }
@@ -178,4 +162,4 @@ export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelReques
 }
 
 export const deleteProfileQrCode = (profile: ProfileIdentity): Promise<unknown> =>
-  command('/delete_qrcode', { json: qrPayload(profile) }, 'Failed to delete QR code.');
+  accepted(fetchEndpointResponse('POST /delete_qrcode', { json: qrPayload(profile) }), 'Failed to delete QR code.');

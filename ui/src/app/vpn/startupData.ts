@@ -1,6 +1,5 @@
 /** What the client starts with: the access profiles, the connection logs, and the choice made of them. */
-
-import { errorText, fetchEndpoint, secretHeaders } from '../requests.ts';
+import { errorText, fetchEndpointRecord } from '../requests.ts';
 import { EMPTY_BOOTSTRAP_SELECTION, type PageKey } from '../routes.ts';
 import {
   type AppVariables,
@@ -9,6 +8,7 @@ import {
   resolveBootstrapSelection,
   type WindowQuery,
 } from './startupSelection.ts';
+import { fetchConnectionLogs } from './vpnRequests.ts';
 
 export interface StartupData {
   status: 'idle' | 'loading' | 'ready' | 'error';
@@ -38,12 +38,10 @@ export interface LoadedStartup {
 export const NOTHING_LOADED: LoadedStartup = { appVariables: { all_user_data: [], edit_email: '' }, logs: [] };
 
 export async function fetchStartupData(): Promise<LoadedStartup> {
-  const headers = await secretHeaders();
-  const load = async () => {
-    const appVariables = await fetchEndpoint<AppVariables>('/get_main_app_variables', { headers });
-    const logs = await fetchEndpoint<ConnectionLogRecord[]>('/check_logs', { headers });
-    return { appVariables, logs: Array.isArray(logs) ? logs : [] };
-  };
+  const load = async () => ({
+    appVariables: await fetchEndpointRecord('GET /get_main_app_variables'),
+    logs: await fetchConnectionLogs(),
+  });
   return load().catch((error) => {
     if (isStartupRetryError(error)) return load();
     throw error;

@@ -1,46 +1,14 @@
 /** Which access profile the client starts with, and what a directory sign-in left to do. */
+import type { AccessProfile } from '../../../../contract/endpoints/profiles.ts';
+import type { ConnectionLog } from '../../../../contract/endpoints/tunnel.ts';
+import type { AnswerTo } from '../../../../contract/index.ts';
 import { asRecord } from '../requests.ts';
 import { cleanLowerText, cleanText, profileStem } from './profileText.ts';
 
-/** One VPN access profile as the backend sends it. Imported profiles have the e-mail "None". */
-export interface AccessProfileRecord {
-  email?: string;
-  companyid?: string;
-  licenseid?: string;
-  commonname?: string;
-  /** File name, with ".ovpn". */
-  profile?: string;
-  name?: string;
-  server?: string;
-  gateway_name?: string;
-  /** "corvane" for a profile of the company's Corvane server. */
-  profile_type?: string;
-  company_name?: string;
-  /** Connecting takes an MFA code. */
-  mfa?: string | boolean;
-  has_mfa?: string | boolean;
-}
-
-export interface AppVariables {
-  all_user_data?: AccessProfileRecord[];
-  /** The identity that the backend last selected, one field a line. */
-  edit_email?: string;
-  current_pxds_server?: string;
-}
-
-/** What the backend knows of one profile's tunnel. */
-export interface ConnectionLogRecord {
-  email?: string;
-  companyid?: string;
-  licenseid?: string;
-  commonname?: string;
-  /** The profile's name, with or without ".ovpn" or ".log". */
-  user?: string;
-  connection?: string;
-  phase?: string;
-  route_fallbacks?: number | string;
-  issue_message?: string;
-}
+export type AppVariables = AnswerTo<'GET /get_main_app_variables'>;
+/** Imported profiles have the e-mail "None". */
+export type AccessProfileRecord = Partial<AccessProfile>;
+export type ConnectionLogRecord = Partial<ConnectionLog>;
 
 export interface VpnIdentity {
   email: string | null;

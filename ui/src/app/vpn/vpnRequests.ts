@@ -1,69 +1,35 @@
 /** The backend calls of the tunnel itself. */
+import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import type { ConnectCommand } from '../../../../contract/endpoints/tunnel.ts';
 import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointResponse, secretHeaders } from '../requests.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The details of a running tunnel by their labels, or an `error`. */
 export type ConnectionDataRecord = Record<string, unknown>;
 
-/** Who asks about which profile's tunnel; `user` is the profile's name without its ending. */
-export interface TunnelRequest {
-  email: string;
-  companyid: string;
-  licenseid: string;
-  commonname: string;
-  user: string;
-}
-
-export interface LiveLogReply {
-  profile?: string;
-  /** Oldest first. */
-  lines?: unknown[];
-  log_available?: boolean;
-  error?: string;
-}
-
-export interface CommandBase {
-  email: string;
-  companyid: string;
-  licenseid: string;
-  commonname: string;
-  name: string;
-  /** File name, with ".ovpn". */
-  profile: string;
-}
-export type VpnConnectCommand = CommandBase & { action: 'connect'; mfa?: string } & {
-  [key: `connect-${string}`]: string;
-};
-
 const LIVE_LOG_LINES = 200;
 
 export async function fetchConnectionLogs(): Promise<ConnectionLogRecord[]> {
-  const logs = await fetchEndpoint('/check_logs', { headers: await secretHeaders() });
+  const logs = await fetchEndpoint('GET /check_logs');
   return Array.isArray(logs) ? logs.filter((log) => asRecord(log) !== null) : [];
 }
 
-export const fetchConnectionData = async (tunnel: TunnelRequest): Promise<unknown> =>
-  fetchEndpoint('/connection_data', { method: 'POST', headers: await secretHeaders(), json: tunnel });
+export const fetchConnectionData = (tunnel: TunnelRequest) => fetchEndpoint('POST /connection_data', { json: tunnel });
 
-export const fetchConnectionLiveLogs = async (tunnel: TunnelRequest): Promise<LiveLogReply | null> =>
-  fetchEndpoint('/connection_live_logs', {
-    method: 'POST',
-    headers: await secretHeaders(),
-    json: { ...tunnel, limit: LIVE_LOG_LINES },
-  });
+export const fetchConnectionLiveLogs = (tunnel: TunnelRequest) =>
+  fetchEndpointRecord('POST /connection_live_logs', { json: { ...tunnel, limit: LIVE_LOG_LINES } });
 
-export const sendVpnCommand = async (command: VpnConnectCommand): Promise<EndpointResponse> =>
-  fetchEndpointResponse('/command_vpn', { method: 'POST', headers: await secretHeaders(), json: command });
+export const sendVpnCommand = (command: ConnectCommand) =>
+  fetchEndpointResponse('POST /command_vpn', { json: command });
 
 /** Ends any tunnel and any connect under way. Throws when the backend could not. */
 export async function forceDisconnect(): Promise<void> {
-  const answer = await fetchEndpoint('/disconnect_force', { headers: await secretHeaders() });
-  const error = asRecord(answer)?.error;
+  const { error } = await fetchEndpointRecord('GET /disconnect_force');
   if (error) throw new Error(String(error));
 }
 
-export const buildVpnCommand = (base: CommandBase, mfa = ''): VpnConnectCommand => ({
+export const buildVpnCommand = (base: NamedProfile, mfa = ''): ConnectCommand => ({
   ...base,
   action: 'connect',
   [`connect-${base.profile}`]: `connect-${base.profile}`,
