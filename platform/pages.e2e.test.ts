@@ -129,6 +129,17 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   expect(await window.run('location.protocol')).toBe('file:');
 });
 
+test('a site that opens a window of its own goes on without it', async () => {
+  const onNewWindow = vi.fn();
+  const window = await real.open('', { onNewWindow });
+  const arrived = next(window, 'load-finished');
+  window.load(`${address}/opener`);
+  await arrived;
+  const wait = 'new Promise((done) => setTimeout(() => done(opened.closed), 500))';
+  expect(await window.run(`opened = open('${address}/opened', 'x', 'popup'), ${wait}`)).toBe(true);
+  expect(onNewWindow.mock.calls).toEqual([[`${address}/opened`]]);
+});
+
 test('a frame from another site loads, and has no bridge', async () => {
   const hear = '<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>';
   const window = await real.open(`${hear}<iframe src="${address}/frame"></iframe>`, { bridge: true });
