@@ -96,6 +96,14 @@ test('a refused request carries the words of the host', async () => {
   );
 });
 
+test('a value that is nested too deep to be told is a failure for whoever sends or asks it', async () => {
+  const deep = JSON.parse(`${'['.repeat(10_000)}${']'.repeat(10_000)}`);
+  real.host.request = async () => deep;
+  const window = await real.open('', { bridge: true });
+  expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toContain('call stack');
+  expect(() => window.send('from-python', deep)).toThrow(RangeError);
+});
+
 test('what is sent during a load reaches the page that listens from its first script on', async () => {
   const listening = `<script>heard = []; desktopBridge.on('users_update', (one) => heard.push(one.users))</script>`;
   const window = real.platform.createWindow({
