@@ -88,6 +88,8 @@ function browserArguments({ profileDir, windowClass, scale, features }: BrowserO
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
+    // The browser would first ask for the password of the user's wallet or keyring, and show no page until then.
+    '--password-store=basic',
     // Hidden pages keep the pace of their timers.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
