@@ -11,7 +11,7 @@ import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
 import { createShell } from './shell.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions } from './types.ts';
+import type { DesktopWindow, Platform, PlatformOptions, Tray } from './types.ts';
 import { createWindow } from './window.ts';
 import { connectDisplay } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
@@ -54,6 +54,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   desktop.icon.catch(() => {});
   const windows = new Set<DesktopWindow>();
   let lastId = 0;
+  let tray: Tray | null = null;
 
   let closing = false;
   const lost = browser
@@ -82,8 +83,8 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
       window.on('closed', () => windows.delete(window));
       return window;
     },
-    createTray: (trayOptions) =>
-      createTray(
+    createTray(trayOptions) {
+      tray = createTray(
         {
           session,
           name: options.name,
@@ -91,7 +92,12 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
           readPicture: async (file) => readPicture(await popups, file),
         },
         trayOptions,
-      ),
+      );
+      return tray;
+    },
+    get trayShown() {
+      return tray?.shown ?? false;
+    },
     async close() {
       closing = true;
       for (const window of windows) window.destroy();

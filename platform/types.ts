@@ -30,6 +30,8 @@ export interface Platform {
   createWindow(options: WindowOptions): DesktopWindow;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
+  /** Whether there is a tray icon to be seen. */
+  readonly trayShown: boolean;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
   /** Why the browser ended by itself, or never started: no window is left then. */

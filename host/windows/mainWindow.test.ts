@@ -107,6 +107,22 @@ test('closing hides the window until the client quits; it opens where it was lef
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
 });
 
+test('without a tray closing minimises, and closing the minimised window quits', () => {
+  services.platform.trayShown = false;
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().close();
+  expect([main().destroyed, main().visible, main().minimized]).toEqual([false, true, true]);
+  mainWindow.focusMainWindow();
+  expect(main().minimized).toBe(false);
+
+  main().close();
+  expect(services.lifecycle.isQuitting).toBe(false);
+  main().close();
+  expect(services.lifecycle.isQuitting).toBe(true);
+  expect(mainWindow.window).toBeNull();
+});
+
 test('a page whose process ends is loaded again, after a pause when that was soon', () => {
   mainWindow.createMainWindow();
   const reloadsAfter = (wait: number) => {

@@ -23,7 +23,7 @@ const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
 
 export type MainWindow = ReturnType<typeof createMainWindowController>;
 
-/** The client's one fixed window. Closing it hides it to the tray; it lives until the client quits. */
+/** The client's one fixed window. Closing it only puts it away; it lives until the client quits. */
 export function createMainWindowController(services: Services, state: WindowState) {
   const { platform, lifecycle } = services;
   const shown = createSignal();
@@ -47,7 +47,9 @@ export function createMainWindowController(services: Services, state: WindowStat
       fixedSize: true,
       frameless: true,
       allowClose: () => {
-        if (!lifecycle.isQuitting) window.hide();
+        // Without a tray this is how the desktop's dock quits a program that it lists.
+        if ((window.minimized || recovery.gaveUp) && !platform.trayShown) lifecycle.quit();
+        if (!lifecycle.isQuitting) putAway();
         // The notice that replaces a broken page says to open the client again: only a new window tries anew.
         return lifecycle.isQuitting || recovery.gaveUp;
       },
@@ -63,6 +65,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);
     window.on('shown', () => shown.raise());
+    window.on('restored', () => shown.raise());
     window.on('hidden', () => {
       if (!window.destroyed) saveMainWindowBounds(window.bounds);
       hidden.raise();
@@ -70,6 +73,16 @@ export function createMainWindowController(services: Services, state: WindowStat
     window.on('closed', () => {
       mainWindow = null;
     });
+  }
+
+  /** Into the tray, or to where minimised windows wait: without a tray, nothing could bring back a hidden one. */
+  function putAway(): void {
+    if (platform.trayShown) {
+      mainWindow?.hide();
+      return;
+    }
+    mainWindow?.minimize();
+    hidden.raise();
   }
 
   function getWindowPlacement(): Rect {
@@ -138,6 +151,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     createMainWindow,
     /** Brings the main window forward; makes it when there is none. */
     focusMainWindow,
+    putAway,
     deliver,
     /** The page reported itself ready for deliveries. */
     pageListens: deliveries.pageListens,

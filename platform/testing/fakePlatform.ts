@@ -28,6 +28,7 @@ export interface FakePlatform extends Platform {
   readonly dialogAnswers: string[][];
   readonly askedDialogs: OpenDialog[];
   closed: boolean;
+  trayShown: boolean;
 
   setDisplays(...displays: (Partial<Display> & { workArea: Rect })[]): void;
   setDesktopDark(dark: boolean): void;
@@ -83,6 +84,7 @@ export function createFakePlatform(): FakePlatform {
     dialogAnswers: [],
     askedDialogs: [],
     closed: false,
+    trayShown: true,
 
     displays: {
       all: () => displays,
