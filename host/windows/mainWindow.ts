@@ -11,8 +11,9 @@ import {
   mainWindowBoundsAtSize,
   mainWindowSize,
   normalizeMainWindowBounds,
+  sizeWithin,
 } from './mainWindowPlacement.ts';
-import { rectFromBounds } from './rects.ts';
+import { rectFromBounds, sameSize } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
 import type { WindowState } from './windowState.ts';
@@ -35,6 +36,8 @@ export function createMainWindowController(services: Services, state: WindowStat
 
   const layout = (): MainWindowLayout => ({ expanded: state.config.mainWindowExpanded });
   const size = () => mainWindowSize(state.config.mainWindowExpanded);
+  /** The size that the window was last given; a desktop may have another mind. */
+  let givenSize = size();
   const isRestorable = (bounds: Rect) =>
     isRestorableMainWindowBounds(
       bounds,
@@ -60,7 +63,11 @@ export function createMainWindowController(services: Services, state: WindowStat
     const recovery = attachRendererRecovery(services, window, () => services.buildRendererAppUrl(), 'main window');
 
     whenSettled(window, () => {
-      if (!window.minimized) saveMainWindowBounds(window.bounds);
+      if (window.minimized) return;
+      saveMainWindowBounds(window.bounds);
+      // The user may have taken it to a smaller display, or back to a larger one.
+      const { workArea } = platform.displays.matching(window.bounds);
+      if (!sameSize(sizeWithin(size(), workArea), givenSize)) void resize(window);
     });
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);
@@ -87,8 +94,20 @@ export function createMainWindowController(services: Services, state: WindowStat
 
   function getWindowPlacement(): Rect {
     const saved = normalizeMainWindowBounds(state.config.mainWindowBounds, state.config.mainWindowExpanded);
-    if (saved && isRestorable(saved)) return saved;
-    return defaultMainWindowBounds(platform.displays.primary().workArea, size());
+    const isUsable = saved && isRestorable(saved);
+    const { workArea } = isUsable ? platform.displays.matching(saved) : platform.displays.primary();
+    givenSize = sizeWithin(size(), workArea);
+    if (!isUsable) return defaultMainWindowBounds(workArea, givenSize);
+    return sameSize(givenSize, size()) ? saved : mainWindowBoundsAtSize(saved, givenSize, workArea);
+  }
+
+  /** Gives the window the layout's size, or what its display has room for. */
+  async function resize(window: DesktopWindow): Promise<{ before: Rect; after: Rect }> {
+    const before = rectFromBounds(window.bounds);
+    const { workArea } = platform.displays.matching(before);
+    givenSize = sizeWithin(size(), workArea);
+    const { x, y } = await window.setBounds(mainWindowBoundsAtSize(before, givenSize, workArea));
+    return { before, after: rectFromBounds({ x, y, ...givenSize }) };
   }
 
   /** A place that no display shows is not worth remembering. */
@@ -113,12 +132,9 @@ export function createMainWindowController(services: Services, state: WindowStat
       if (expanded === state.config.mainWindowExpanded) return;
       state.change({ mainWindowExpanded: expanded });
       if (!mainWindow) return;
-      const before = rectFromBounds(mainWindow.bounds);
-      const workArea = platform.displays.matching(before).workArea;
-      const { x, y } = await mainWindow.setBounds(mainWindowBoundsAtSize(before, size(), workArea));
-      const after = rectFromBounds({ x, y, ...size() });
-      resized.raise({ before, after });
-      saveMainWindowBounds(after);
+      const change = await resize(mainWindow);
+      resized.raise(change);
+      saveMainWindowBounds(change.after);
       mainWindow?.send('main-window-layout-changed', layout());
     });
     return layoutChange;

@@ -17,6 +17,14 @@ export function mainWindowSize(expanded: boolean): Size {
     : { width: APP_WINDOW_WIDTH, height: APP_WINDOW_HEIGHT };
 }
 
+/** As much of the size as the work area has room for. */
+export function sizeWithin({ width, height }: Size, workArea: Rect): Size {
+  return {
+    width: Math.min(width, workArea.width - 2 * APP_WINDOW_MARGIN),
+    height: Math.min(height, workArea.height - 2 * APP_WINDOW_MARGIN),
+  };
+}
+
 /** A saved place at the layout's own size, whatever size was saved with it. */
 export function normalizeMainWindowBounds(value: unknown, expanded: boolean): Rect | null {
   const saved = recordOf(value);
