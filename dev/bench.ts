@@ -97,7 +97,7 @@ function family(pid: number): Process[] {
   const read = (file: string) => readFileSync(`/proc/${pid}/${file}`, 'utf8');
   try {
     const command = read('cmdline');
-    const part = command.includes('orvex-backend') ? 'backend' : command.startsWith('node') ? 'host' : 'browser';
+    const part = command.includes('orvex-backend') ? 'backend' : command.includes('host/main.js') ? 'host' : 'browser';
     const kilobytes = Number(
       (part === 'browser' ? /^Pss:\s+(\d+)/m : /^Rss:\s+(\d+)/m).exec(read('smaps_rollup'))?.[1],
     );

@@ -1,10 +1,10 @@
-import { chmodSync, cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { chmodSync, copyFileSync, cpSync, mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { build } from 'vite';
 
 /**
  * Makes `build/app`, the folder that an installation places under its `resources/`: the host in one file,
- * the page bundle, the pictures and a launcher. It needs Node.js and a browser, and nothing from npm.
+ * the page bundle, the pictures, the Node.js that it runs on and a launcher. It needs only a browser.
  */
 const source = join(import.meta.dirname, '..');
 const app = join(source, 'build', 'app');
@@ -17,7 +17,7 @@ await build({
   configFile: false,
   root: source,
   logLevel: 'warn',
-  build: { ssr: 'host/main.ts', target: 'node20', outDir: join(app, 'host') },
+  build: { ssr: 'host/main.ts', target: 'node24', outDir: join(app, 'host') },
   ssr: { noExternal: true },
   plugins: [
     {
@@ -32,8 +32,12 @@ cpSync(join(source, 'ui/dist'), join(app, 'ui/dist'), { recursive: true });
 const drawings = join(source, 'res/src');
 cpSync(join(source, 'res'), join(app, 'res'), { recursive: true, filter: (path) => path !== drawings });
 
-const { name, productName, version, type, engines } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
-writeFileSync(join(app, 'package.json'), `${JSON.stringify({ name, productName, version, type, engines }, null, 2)}\n`);
+const runtime = dirname(dirname(realpathSync(join(source, 'node_modules/.bin/node'))));
+mkdirSync(join(app, 'runtime'));
+for (const file of ['bin/node', 'LICENSE']) copyFileSync(join(runtime, file), join(app, 'runtime', basename(file)));
+
+const { name, productName, version, type } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
+writeFileSync(join(app, 'package.json'), `${JSON.stringify({ name, productName, version, type }, null, 2)}\n`);
 
 const launcher = join(app, 'orvex-client');
 writeFileSync(
@@ -41,11 +45,8 @@ writeFileSync(
   `#!/bin/sh
 # Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
 PATH="$PATH:/usr/local/bin:/usr/bin"
-if ! command -v node >/dev/null; then
-  echo 'Orvex Client needs Node.js 20 or newer.' >&2
-  exit 1
-fi
-exec node "$(dirname "$(readlink -f "$0")")/host/main.js" "$@"
+app=$(dirname "$(readlink -f "$0")")
+exec "$app/runtime/node" "$app/host/main.js" "$@"
 `,
 );
 chmodSync(launcher, 0o755);

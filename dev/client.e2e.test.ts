@@ -21,7 +21,7 @@ test('connects with a code, and says so when the company ends the tunnel', async
   await main.click('Next');
   await main.waitFor('Frankfurt');
 
-  await backend.runTunnel('drops');
+  await backend.tunnel.run('drops');
   await main.waitFor('The company ended this connection.');
   await main.waitFor('Disconnected');
 });

@@ -4,14 +4,10 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { appDataDir } from '../host/paths.ts';
 import { installSimulation } from './backend/install.ts';
-import { isScene } from './backend/scenes.ts';
+import { sceneCalled } from './backend/scenes.ts';
 import { takePicture } from './client.ts';
 
-const scene = process.argv[2] ?? 'account';
-if (!isScene(scene)) {
-  console.error(`There is no scene "${scene}". They are in dev/backend/scenes.ts.`);
-  process.exit(1);
-}
+const scene = sceneCalled(process.argv[2] ?? 'account');
 await import('./build.ts');
 const build = join(import.meta.dirname, '../build');
 

@@ -1,5 +1,5 @@
 /**
- * Renders the host's pictures from their drawings: `npx tsx dev/renderPictures.ts`.
+ * Renders the host's pictures from their drawings: `npx node dev/renderPictures.ts`.
  *
  * One headless run of the system's Chromium paints each drawing at its final size, so that strokes drawn on the
  * pixel grid stay on it, and hands the pictures back in the page's text.

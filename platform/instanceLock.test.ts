@@ -26,8 +26,7 @@ const PROGRAM = `
 
 /** Starts a program of its own that takes the lock; its answers come one by one. */
 function start(...args: string[]) {
-  const tsx = import.meta.resolve('tsx');
-  const child = spawn(process.execPath, ['--import', tsx, '--input-type=module', '--eval', PROGRAM, '--', ...args], {
+  const child = spawn(process.execPath, ['--input-type=module', '--eval', PROGRAM, '--', ...args], {
     cwd: folder,
     env: { ...process.env, LOCK: join(folder, 'lock') },
     stdio: ['ignore', 'pipe', 'inherit'],

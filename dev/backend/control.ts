@@ -11,40 +11,42 @@ const SOCKET = 'simulation.sock';
 /** How long a call waits for a backend that is still starting. */
 const START_TIMEOUT_MS = 10_000;
 
-export type RemoteControl = {
-  [Name in keyof SimulationControl]: (
-    ...args: Parameters<SimulationControl[Name]>
-  ) => Promise<ReturnType<SimulationControl[Name]>>;
+/** The control with a promise for each answer. */
+type Remote<Control> = {
+  [Name in keyof Control]: Control[Name] extends (...args: infer Args) => infer Answer
+    ? (...args: Args) => Promise<Answer>
+    : Remote<Control[Name]>;
 };
+export type RemoteControl = Remote<SimulationControl>;
 
-/** One line for each call, [name, ...arguments], and the result as the answer. */
+/** One line for each call, such as [["tunnel", "run"], "drops"], and the result as the answer. */
 export function serveControl(control: SimulationControl, folder: string): void {
   const path = join(folder, SOCKET);
   rmSync(path, { force: true });
   createServer((connection) => {
     connection.on('error', () => undefined);
     createInterface(connection).once('line', (line) => {
-      const [name, ...args] = JSON.parse(line) as [keyof SimulationControl, ...never[]];
-      const call = control[name] as (...args: never[]) => unknown;
-      connection.end(JSON.stringify(call(...args) ?? null));
+      const [names, ...args] = JSON.parse(line) as [string[], ...unknown[]];
+      const called = names.reduce<unknown>((part, name) => (part as Record<string, unknown>)[name], control);
+      connection.end(JSON.stringify((called as (...args: unknown[]) => unknown)(...args) ?? null));
     });
   }).listen(path);
 }
 
 /** Controls the backend whose sockets lie in `folder`, also after it was started anew. */
 export function remoteControl(folder: string): RemoteControl {
-  const call = async (name: string, args: unknown[]): Promise<unknown> => {
+  const call = async (names: string[], args: unknown[]): Promise<unknown> => {
     const connection = await connect(join(folder, SOCKET));
-    connection.write(`${JSON.stringify([name, ...args])}\n`);
+    connection.write(`${JSON.stringify([names, ...args])}\n`);
     // A backend that was told to crash ends without a word.
     return JSON.parse((await text(connection)) || 'null');
   };
-  return new Proxy({} as RemoteControl, {
-    get:
-      (_, name) =>
-      (...args: unknown[]) =>
-        call(String(name), args),
-  });
+  const member = (names: string[]): unknown =>
+    new Proxy(() => undefined, {
+      get: (_, name) => member([...names, String(name)]),
+      apply: (_, _this, args) => call(names, args),
+    });
+  return member([]) as RemoteControl;
 }
 
 async function connect(path: string) {

@@ -19,7 +19,7 @@ export async function installSimulation(prefix: string, scene: SceneName = 'acco
     ssr: { noExternal: true },
     build: {
       ssr: join(import.meta.dirname, 'main.ts'),
-      target: 'node20',
+      target: 'node24',
       outDir: folder,
       emptyOutDir: true,
       rolldownOptions: { output: { entryFileNames: PROGRAM, banner: '#!/usr/bin/env node' } },

@@ -8,15 +8,14 @@ import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveControl } from './control.ts';
 import { createPushSockets } from './pushSockets.ts';
-import { isScene } from './scenes.ts';
+import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
 import { createSimulation } from './simulation.ts';
 import type { Disk } from './world.ts';
 
 const appData = appDataDir(process.env);
 const sockets = runtimeDir(process.env);
-const scene = process.env.ORVEX_SCENE || 'account';
-if (!isScene(scene)) throw new Error(`There is no scene "${scene}".`);
+const scene = sceneCalled(process.env.ORVEX_SCENE || 'account');
 
 const disk: Disk = {
   exists: (path) => existsSync(join(appData, path)),

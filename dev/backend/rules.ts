@@ -1,3 +1,5 @@
+import type { Scene } from './feature.ts';
+
 /** A test's or a demonstration's own word on how requests are met. */
 export interface Rule {
   /** A path, an action such as START_AUTH, or "*" for everything. */
@@ -16,3 +18,12 @@ export function takeRule(rules: Rule[], asked: string): Rule | undefined {
   if (rule?.times) rule.times -= 1;
   return rule;
 }
+
+export const scenes = {
+  /** Every answer takes its time. */
+  slow: { rules: [{ on: '*', delay: 4000 }] },
+  silent: { rules: [{ on: '*', reply: 'silence' }] },
+  crashing: { rules: [{ on: '*', reply: 'crash' }] },
+  /** The backend runs, but nothing behind it can be reached. */
+  failing: { rules: [{ on: '*', reply: { status: 503, body: { error: 'The company server cannot be reached.' } } }] },
+} satisfies Record<string, Scene>;

@@ -1,4 +1,6 @@
-import { type Call, Refusal, textOf, type World } from './world.ts';
+import type { SettingsCalls } from '../../contract/endpoints/settings.ts';
+import type { Routes } from './feature.ts';
+import { Refusal } from './world.ts';
 
 const ADAPTERS = [
   { id: 'tun', available: true },
@@ -6,44 +8,59 @@ const ADAPTERS = [
   { id: 'ovpn-dco', available: false },
 ];
 
-export const readAutoConnect = ({ store }: World) => ({ auto_connect: store.settings.autoConnect });
-export const readSilentAutoConnect = ({ store }: World) => ({
-  silent_auto_connection: store.settings.silentAutoConnect,
+interface Settings {
+  autoConnect: boolean;
+  silentAutoConnect: boolean;
+  adapter: string;
+  shareStatistics: boolean;
+  usbPorts: 'enabled' | 'disabled';
+  admin: boolean;
+  certificateServer: string;
+}
+
+export const stored = (): Settings => ({
+  autoConnect: false,
+  silentAutoConnect: false,
+  adapter: 'tun',
+  shareStatistics: true,
+  usbPorts: 'enabled',
+  admin: false,
+  certificateServer: 'https://certificates.acme.example',
 });
-export const readAdapters = ({ store }: World) => ({ selected: store.settings.adapter, adapters: ADAPTERS });
-export const readStatistics = ({ store }: World) => ({ status: store.settings.shareStatistics ? 'True' : 'False' });
-export const readUsbPorts = ({ store }: World) => ({ usb_config_status: store.settings.usbPorts });
-export const readAdmin = ({ store }: World) => ({ admin: store.settings.admin });
 
-export function setAutoConnect({ store: { settings } }: World, { json }: Call) {
-  settings.autoConnect = json.auto_connect === true;
-  settings.silentAutoConnect &&= settings.autoConnect;
-  return { ok: true };
-}
+export const routes: Routes<SettingsCalls> = {
+  'GET /get_auto_connect': ({ store }) => ({ auto_connect: store.settings.autoConnect }),
+  'POST /auto_connect'({ store: { settings } }, { json }) {
+    settings.autoConnect = json.auto_connect;
+    settings.silentAutoConnect &&= settings.autoConnect;
+  },
 
-export function setSilentAutoConnect({ store }: World, { json }: Call) {
-  store.settings.silentAutoConnect = json.silent_auto_connection === true;
-  return { ok: true };
-}
+  'GET /get_silent_auto_connection': ({ store }) => ({ silent_auto_connection: store.settings.silentAutoConnect }),
+  'POST /silent_auto_connection'({ store }, { json }) {
+    store.settings.silentAutoConnect = json.silent_auto_connection;
+  },
 
-export function setAdapter({ store }: World, { json }: Call) {
-  const adapter = ADAPTERS.find(({ id }) => id === json.adapter);
-  if (!adapter?.available) throw new Refusal(400, 'This network adapter is not available on this computer.');
-  store.settings.adapter = adapter.id;
-  return { ok: true };
-}
+  'GET /get_adapter_driver': ({ store }) => ({ selected: store.settings.adapter, adapters: ADAPTERS }),
+  'POST /post_adapter_driver'({ store }, { json }) {
+    const adapter = ADAPTERS.find(({ id }) => id === json.adapter);
+    if (!adapter?.available) throw new Refusal(400, 'This network adapter is not available on this computer.');
+    store.settings.adapter = adapter.id;
+  },
 
-export function setStatistics({ store }: World, { json }: Call) {
-  store.settings.shareStatistics = json.status === 'True';
-  return { ok: true };
-}
+  'GET /get_statistics_switch': ({ store }) => ({ status: store.settings.shareStatistics ? 'True' : 'False' }),
+  'POST /toggle_statistics_generator'({ store }, { json }) {
+    store.settings.shareStatistics = json.status === 'True';
+  },
 
-export function setUsbPorts({ store }: World, { json }: Call) {
-  store.settings.usbPorts = textOf(json.usb_port_config);
-  return { status: 'done' };
-}
+  'GET /get_usb_port_config': ({ store }) => ({ usb_config_status: store.settings.usbPorts }),
+  'POST /post_usb_port_config'({ store }, { json }) {
+    store.settings.usbPorts = json.usb_port_config;
+    return { status: 'done' };
+  },
 
-export function setCertificateServer({ store }: World, { json }: Call) {
-  store.settings.certificateServer = textOf(json.change_pxds_server);
-  return { success: true };
-}
+  'GET /is_admin': ({ store }) => ({ admin: store.settings.admin }),
+  'POST /change_pxds_server'({ store }, { json }) {
+    store.settings.certificateServer = json.change_pxds_server;
+    return { success: true };
+  },
+};

@@ -2,17 +2,13 @@
  * A backend without a company behind it: believable accounts, profiles, a tunnel and all the rest, in
  * plain TypeScript. `main.ts` makes a program of it; the pages' browser preview runs it in the page.
  */
-import type { BackendRecord, EndpointResponse } from '../../contract/index.ts';
+import type { BackendCall, BackendRecord, EndpointResponse } from '../../contract/index.ts';
 import { type Clock, delay } from '../../ui/src/app/clock.ts';
-import { saveAccounts } from './accounts.ts';
-import { notify } from './notifications.ts';
-import { routes, WORKING_TIMES } from './routes.ts';
+import type { Feature, NamesIn, PartsOf } from './feature.ts';
+import * as features from './features.ts';
 import { type Rule, takeRule } from './rules.ts';
 import { type SceneName, setScene } from './scenes.ts';
-import { finishSignIn, startSignIn } from './signIn.ts';
-import { disconnect, idleTunnel, runCourse } from './tunnel.ts';
-import type { TunnelCourse } from './tunnelCourses.ts';
-import { type Disk, type PushSocket, Refusal, type Store, textOf, type World } from './world.ts';
+import { type Disk, type PushSocket, Refusal, type Store, type World } from './world.ts';
 
 export interface SimulationOptions {
   clock: Clock;
@@ -29,24 +25,24 @@ export interface Simulation extends SimulationControl {
   answer(request: BackendRecord): Promise<BackendRecord>;
 }
 
-/** What a test or a demonstration can do to the backend; each takes and gives plain JSON. */
-export interface SimulationControl {
+/** What a test or a demonstration can do to the backend, beside what the features offer; in plain JSON. */
+export interface SimulationControl extends PartsOf<'control'> {
   /** Starts over in another state. */
   enter(scene: SceneName): void;
   /** Meets requests by this rule from now on; newer rules go first. */
   rule(rule: Rule): void;
-  /** How the next connects will go, one after the other; the ones after them succeed. */
-  planConnects(courses: TunnelCourse[]): void;
-  /** Takes the tunnel through a course now. */
-  runTunnel(course: TunnelCourse): void;
-  /** A new notification for the user. */
-  notify(type: string, message: string): void;
   /** Pushes anything. */
   push(socket: PushSocket, message: BackendRecord): void;
   crash(error: string): void;
   /** What the host asked since the backend started, oldest first. */
   journal(): BackendRecord[];
 }
+
+type Handler = (world: World, sent: BackendRecord) => unknown;
+const all = Object.entries<Feature>(features);
+const joined: Record<NamesIn<'routes'>, Handler> = Object.assign({}, ...all.map(([, { routes }]) => routes));
+/** A call of the contract's table that no feature answers does not compile here. */
+const routes: Partial<Record<string, Handler>> = joined satisfies Record<BackendCall, Handler>;
 
 /** Where the simulation keeps its own state, so that a restart of the backend goes on with it. */
 const STATE_FILE = 'cnf/simulation.json';
@@ -55,75 +51,62 @@ export function createSimulation({ clock, disk, push, crash, scene, signInPage }
   const asked: BackendRecord[] = [];
   let { store, rules } = setScene(scene, clock.now());
   const saved = JSON.parse(disk.read(STATE_FILE) || '{}') as { scene?: SceneName; store?: Store };
-  if (saved.scene === scene && saved.store) store = saved.store;
+  if (saved.scene === scene) Object.assign(store, saved.store);
 
-  const world: World = {
-    clock,
-    disk,
-    push,
-    signInPage,
-    store,
-    tunnel: idleTunnel(),
-    nextConnects: [],
-    registrations: [],
-    cancelUpdate: null,
-    signIn: null,
+  const running = Object.fromEntries(all.map(([name, feature]) => [name, feature.running?.()])) as World['running'];
+  const world: World = { clock, disk, push, signInPage, store, running };
+  const begin = () => {
+    for (const [, feature] of all) feature.begin?.(world);
   };
-  saveAccounts(world);
+  begin();
 
   async function answer(request: BackendRecord): Promise<BackendRecord> {
     asked.push(request);
-    const action = textOf(request.action);
-    const target = textOf(request.path) || action;
+    const target = String(request.path ?? request.action);
     const rule = takeRule(rules, target);
     if (rule?.reply === 'silence') return new Promise(() => undefined);
-    await delay(rule?.delay ?? WORKING_TIMES[target] ?? 0, clock);
+    await delay(rule?.delay ?? 0, clock);
     if (rule?.reply === 'crash') {
       crash('The simulated backend was told to crash.', target);
       return new Promise(() => undefined);
     }
-    const reply = rule?.reply ? endpointResponse(rule.reply.status ?? 200, rule.reply.body) : act(action, request);
-    disk.write(STATE_FILE, JSON.stringify({ scene, store: world.store }));
+    const reply = rule?.reply
+      ? endpointResponse(rule.reply.status ?? 200, rule.reply.body)
+      : await handle(world, request);
+    disk.write(STATE_FILE, JSON.stringify({ scene, store }));
     return { ...reply, requestId: request.requestId };
   }
 
-  function act(action: string, request: BackendRecord): object {
-    if (action === 'http_request') return callRoute(world, request);
-    if (action === 'START_AUTH') return startSignIn(world);
-    if (action === 'HANDLE_AD_CALLBACK') return finishSignIn(world, request);
-    return { ok: false, error: 'unknown_action' };
-  }
-
   return {
+    ...(Object.fromEntries(all.map(([name, feature]) => [name, feature.control?.(world)])) as PartsOf<'control'>),
     answer,
     enter(next) {
-      disconnect(world);
       scene = next;
-      ({ store, rules } = setScene(next, clock.now()));
-      Object.assign(world.store, store);
-      saveAccounts(world);
+      const fresh = setScene(next, clock.now());
+      rules = fresh.rules;
+      Object.assign(store, fresh.store);
+      begin();
       push('vxrnetworksvpnstatus', { type: 'refresh_app_variables' });
     },
     rule: (rule) => void rules.push({ ...rule }),
-    planConnects: (courses) => void world.nextConnects.push(...courses),
-    runTunnel: (course) => runCourse(world, course),
-    notify: (type, message) => notify(world, type, message),
     push,
     crash: (error) => crash(error, ''),
     journal: () => asked,
   };
 }
 
-function callRoute(world: World, request: BackendRecord): EndpointResponse {
-  const { path, method = 'GET', json = {}, query = {}, files = [] } = request;
-  const handler = routes[`${method} ${path}`];
-  if (!handler) return endpointResponse(404, { error: `The simulated backend has no ${method} ${path}.` });
+async function handle(world: World, request: BackendRecord): Promise<object> {
+  const { action, method = 'GET', path } = request;
+  const isEndpoint = action === 'http_request';
+  const name = isEndpoint ? `${method} ${path}` : String(action);
   try {
-    const body = handler(world, { json, query, files } as Parameters<typeof handler>[1]);
-    return isWhole(body) ? body : endpointResponse(200, body);
+    const handler = routes[name];
+    if (!handler) throw new Refusal(404, `The simulated backend has no ${name}.`);
+    const answer = (await handler(world, { json: {}, query: {}, files: [], ...request })) ?? { ok: true };
+    return isEndpoint && !isWhole(answer) ? endpointResponse(200, answer) : answer;
   } catch (error) {
-    if (error instanceof Refusal) return endpointResponse(error.status, { error: error.message });
-    throw error;
+    if (!(error instanceof Refusal)) throw error;
+    return isEndpoint ? endpointResponse(error.status, { error: error.message }) : { ok: false, error: error.message };
   }
 }
 
@@ -136,5 +119,4 @@ const endpointResponse = (status: number, body: unknown): EndpointResponse => ({
   error: null,
 });
 
-const isWhole = (body: unknown): body is EndpointResponse =>
-  typeof body === 'object' && body !== null && 'body_type' in body;
+const isWhole = (answer: object): answer is EndpointResponse => 'body_type' in answer;

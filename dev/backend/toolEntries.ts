@@ -1,16 +1,17 @@
-import { type Call, textOf, type World } from './world.ts';
+import type { ToolEntryCalls } from '../../contract/endpoints/toolEntries.ts';
+import type { Routes } from './feature.ts';
 
-export const readEntries = ({ store }: World, { query }: Call) => ({
-  entries: store.toolEntries[query.widgetId ?? ''] ?? [],
-});
+/** By the tool's id. */
+export const stored = (): Record<string, unknown[]> => ({});
 
-export function saveEntries({ store }: World, { json }: Call) {
-  const entries = Array.isArray(json.entries) ? json.entries : [];
-  store.toolEntries[textOf(json.widgetId)] = entries;
-  return { entries };
-}
-
-export function deleteEntries({ store }: World, { json }: Call) {
-  delete store.toolEntries[textOf(json.widgetId)];
-  return { entries: [] };
-}
+export const routes: Routes<ToolEntryCalls> = {
+  'GET /widgets/entries': ({ store }, { query }) => ({ entries: store.toolEntries[query.widgetId] ?? [] }),
+  'POST /widgets/entries'({ store }, { json: { widgetId, entries } }) {
+    store.toolEntries[widgetId] = entries;
+    return { entries };
+  },
+  'DELETE /widgets/entries'({ store }, { json }) {
+    delete store.toolEntries[json.widgetId];
+    return { entries: [] };
+  },
+};

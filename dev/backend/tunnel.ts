@@ -1,11 +1,14 @@
+import type { ConnectCommand, TunnelCalls } from '../../contract/endpoints/tunnel.ts';
+import { delay } from '../../ui/src/app/clock.ts';
+import type { Routes } from './feature.ts';
 import { notify } from './notifications.ts';
 import { ENROLMENT_QR } from './pictures.ts';
-import { findProfile, profileStem } from './profiles.ts';
+import { deleteProfile, fetchNewCertificate, findProfile, ownerOf, profileStem } from './profiles.ts';
 import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment, type TunnelRecord } from './tunnelCourses.ts';
-import { type Call, identityOf, localStamp, picture, textOf, type World } from './world.ts';
+import { localStamp, picture, Refusal, type World } from './world.ts';
 
 /** The one tunnel that can be up. */
-export interface Tunnel {
+interface Tunnel {
   /** The file name of its profile; empty before the first connect. */
   profile: string;
   record: TunnelRecord;
@@ -14,42 +17,107 @@ export interface Tunnel {
   logs: Record<string, string[]>;
   /** Call off what is still to come. */
   timers: (() => void)[];
+  /** How the next connects will go, one after the other; after the last one they succeed. */
+  nextConnects: TunnelCourse[];
 }
 
-export const idleTunnel = (): Tunnel => ({
+export const running = (): Tunnel => ({
   profile: '',
   record: { connection: 'DISCONNECTED' },
   session: null,
   logs: {},
   timers: [],
+  nextConnects: [],
+});
+
+export const begin = disconnect;
+
+export const routes: Routes<TunnelCalls> = {
+  async 'POST /command_vpn'(world, { json: command }) {
+    await delay(150, world.clock);
+    if ('fetchnewcert' in command) return fetchNewCertificate(world, command);
+    if (command.action === 'connect') return connect(world, command);
+    if (command.action === 'delete') return deleteProfile(world, command);
+    throw new Refusal(400, 'Unknown command.');
+  },
+  async 'GET /disconnect_force'(world) {
+    await delay(350, world.clock);
+    disconnect(world);
+    return { status: 'disconnected' };
+  },
+
+  'GET /check_logs': ({ store, running: { tunnel } }) =>
+    store.profiles.all.map((profile) => ({
+      ...ownerOf(profile),
+      user: profileStem(profile.profile),
+      ...(profile.profile === tunnel.profile ? tunnel.record : { connection: 'DISCONNECTED' }),
+    })),
+
+  'POST /connection_data'(world, { json }) {
+    const profile = findProfile(world, json);
+    const { session, profile: connected } = world.running.tunnel;
+    if (!session || connected !== profile.profile) return { error: 'This profile is not connected.' };
+    const seconds = Math.floor((world.clock.now() - session.since) / 1000);
+    const duration = `${Math.floor(seconds / 86_400)}d ${Math.floor(seconds / 3600) % 24}h ${Math.floor(seconds / 60) % 60}m ${seconds % 60}s`;
+    return {
+      'Connection Name': profile.name,
+      'Session Duration': duration,
+      'Total bytes Out': session.uploaded,
+      'Total bytes in': session.downloaded,
+      'Local IP': '10.20.0.14',
+      'Server public IP': profile.server,
+      'DNS Servers': '10.20.0.1',
+      Port: '1194',
+      'NetBIOS over Tcpip': 'False',
+      TLS: '1.3',
+      'Quantum Safe': 'True',
+      Protocol: 'OpenVPN (UDP)',
+      'Encryption Algorithm': 'AES-256-GCM',
+      'Integrity Algorithm': 'SHA-384',
+      KEM: 'X25519MLKEM768',
+    };
+  },
+
+  'POST /connection_live_logs'(world, { json }) {
+    const { profile } = findProfile(world, json);
+    const lines = world.running.tunnel.logs[profile];
+    return { profile, lines: lines ?? [], log_available: Boolean(lines) };
+  },
+};
+
+export const control = (world: World) => ({
+  /** How the next connects will go, one after the other; the ones after them succeed. */
+  planConnects: (courses: TunnelCourse[]) => void world.running.tunnel.nextConnects.push(...courses),
+  /** Takes the tunnel through a course now. */
+  run: (course: TunnelCourse) => runCourse(world, course),
 });
 
 /** Any six digits connect a profile that wants a code, except 000000. */
-export function connect(world: World, call: Call) {
-  const profile = findProfile(world, call);
+function connect(world: World, command: ConnectCommand) {
+  const { tunnel } = world.running;
+  const profile = findProfile(world, command);
   if (profile.scanFirst) {
     profile.scanFirst = false;
     return picture(ENROLMENT_QR);
   }
-  if (profile.mfa && !/^\d{6}$/.test(textOf(call.json.mfa))) return { error: 'This profile needs an MFA code.' };
+  if (profile.mfa && !/^\d{6}$/.test(command.mfa ?? '')) return { error: 'This profile needs an MFA code.' };
   stop(world);
-  world.tunnel.profile = profile.profile;
-  runCourse(world, call.json.mfa === '000000' ? 'wrongCode' : (world.nextConnects.shift() ?? 'connects'));
+  tunnel.profile = profile.profile;
+  runCourse(world, command.mfa === '000000' ? 'wrongCode' : (tunnel.nextConnects.shift() ?? 'connects'));
   return { status: 'started' };
 }
 
-export function disconnect(world: World) {
-  const wasIdle = world.tunnel.record.connection === 'DISCONNECTED';
+function disconnect(world: World): void {
+  const wasIdle = world.running.tunnel.record.connection === 'DISCONNECTED';
   stop(world);
   if (!wasIdle) {
     writeLog(world, 'SIGTERM received, process exiting');
     world.push('vxrnetworksvpnstatus', { checkvpnstatus: 'disconnected' });
   }
-  return { status: 'disconnected' };
 }
 
-export function runCourse(world: World, course: TunnelCourse): void {
-  const { timers } = world.tunnel;
+function runCourse(world: World, course: TunnelCourse): void {
+  const { timers } = world.running.tunnel;
   for (const cancel of timers.splice(0)) cancel();
   for (const moment of typeof course === 'string' ? TUNNEL_COURSES[course] : course) {
     if (moment.at === 0) reach(world, moment);
@@ -58,7 +126,8 @@ export function runCourse(world: World, course: TunnelCourse): void {
 }
 
 function reach(world: World, { record, push, log, notice }: TunnelMoment): void {
-  const { tunnel, clock } = world;
+  const { clock } = world;
+  const { tunnel } = world.running;
   Object.assign(tunnel.record, record);
   const { connection } = tunnel.record;
   if (connection === 'CONNECTED' && !tunnel.session) {
@@ -71,7 +140,7 @@ function reach(world: World, { record, push, log, notice }: TunnelMoment): void 
   if (notice) notify(world, ...notice);
 }
 
-function stop({ tunnel }: World): void {
+function stop({ running: { tunnel } }: World): void {
   for (const cancel of tunnel.timers.splice(0)) cancel();
   tunnel.record = { connection: 'DISCONNECTED' };
   tunnel.session = null;
@@ -79,7 +148,8 @@ function stop({ tunnel }: World): void {
 
 /** Once a second while the tunnel is up: up to two megabytes, in slow waves. */
 function carryTraffic(world: World): void {
-  const { tunnel, clock } = world;
+  const { clock } = world;
+  const { tunnel } = world.running;
   const { session } = tunnel;
   const tick = () => {
     if (!session || tunnel.session !== session) return;
@@ -96,59 +166,19 @@ function carryTraffic(world: World): void {
 }
 
 function writeLog(world: World, line: string): void {
-  const { tunnel, clock, store } = world;
-  const profile = store.profiles.find((one) => one.profile === tunnel.profile);
+  const { clock, store } = world;
+  const { tunnel } = world.running;
+  const profile = store.profiles.all.find((one) => one.profile === tunnel.profile);
   if (!profile) return;
   const lines = [...(tunnel.logs[profile.profile] ?? []), `${localStamp(clock.now())} ${line}`].slice(-200);
   tunnel.logs[profile.profile] = lines;
   world.push('vxrnetworksvpnstatus', {
     type: 'live_logs',
-    context_key: [...Object.values(identityOf(profile)), profile.profile].join('|'),
+    context_key: [...Object.values(ownerOf(profile)), profile.profile].join('|'),
     profile: profile.profile,
     lines,
     line_count: lines.length,
     log_available: true,
     ts: clock.now(),
   });
-}
-
-// ---- What the pages ask about it ----
-
-export function connectionLogs({ store, tunnel }: World) {
-  return store.profiles.map((profile) => ({
-    ...identityOf(profile),
-    user: profileStem(profile.profile),
-    ...(profile.profile === tunnel.profile ? tunnel.record : { connection: 'DISCONNECTED' }),
-  }));
-}
-
-export function connectionData(world: World, call: Call) {
-  const profile = findProfile(world, call);
-  const { session } = world.tunnel;
-  if (!session || world.tunnel.profile !== profile.profile) return { error: 'This profile is not connected.' };
-  const seconds = Math.floor((world.clock.now() - session.since) / 1000);
-  const duration = `${Math.floor(seconds / 86_400)}d ${Math.floor(seconds / 3600) % 24}h ${Math.floor(seconds / 60) % 60}m ${seconds % 60}s`;
-  return {
-    'Connection Name': profile.name,
-    'Session Duration': duration,
-    'Total bytes Out': session.uploaded,
-    'Total bytes in': session.downloaded,
-    'Local IP': '10.20.0.14',
-    'Server public IP': profile.server,
-    'DNS Servers': '10.20.0.1',
-    Port: '1194',
-    'NetBIOS over Tcpip': 'False',
-    TLS: '1.3',
-    'Quantum Safe': 'True',
-    Protocol: 'OpenVPN (UDP)',
-    'Encryption Algorithm': 'AES-256-GCM',
-    'Integrity Algorithm': 'SHA-384',
-    KEM: 'X25519MLKEM768',
-  };
-}
-
-export function liveLogs(world: World, call: Call) {
-  const { profile } = findProfile(world, call);
-  const lines = world.tunnel.logs[profile];
-  return { profile, lines: lines ?? [], log_available: Boolean(lines), error: '' };
 }

@@ -1,6 +1,9 @@
+import type { UpdateCalls } from '../../contract/endpoints/updates.ts';
+import { delay } from '../../ui/src/app/clock.ts';
+import type { Routes, Scene } from './feature.ts';
 import type { World } from './world.ts';
 
-export const NOTHING_NEWER = '1.0.0';
+const NOTHING_NEWER = '1.0.0';
 
 const INSTALLATION: [afterDownload: number, event_type: string, message: string][] = [
   [600, 'status', 'Ready to extract'],
@@ -8,11 +11,35 @@ const INSTALLATION: [afterDownload: number, event_type: string, message: string]
   [3200, 'update', 'Restarting Orvex Client'],
 ];
 
-export const checkUpdate = ({ store }: World) => ({ version: store.offeredVersion });
+/** The newest version that the update server offers. */
+export const stored = () => ({ offered: NOTHING_NEWER });
+
+/** Ends the download that is under way. */
+export const running = (): { cancel: (() => void) | null } => ({ cancel: null });
+
+export const scenes = { update: { store: () => ({ updates: { offered: '1.1.0' } }) } } satisfies Record<string, Scene>;
+
+export const routes: Routes<UpdateCalls> = {
+  async 'GET /check_update'({ store, clock }) {
+    await delay(700, clock);
+    return { version: store.updates.offered };
+  },
+  'GET /start_update'(world) {
+    startUpdate(world);
+    return { status: 'started' };
+  },
+  'GET /cancel_update'({ running: { updates } }) {
+    if (!updates.cancel) {
+      return { cancelled: false, status: 'too-late', message: 'The update is already being installed.' };
+    }
+    updates.cancel();
+    return { cancelled: true };
+  },
+};
 
 /** Downloads for eight seconds, installs, and ends with the pages loaded afresh. */
-export function startUpdate(world: World) {
-  const { clock, store } = world;
+function startUpdate(world: World): void {
+  const { clock, store, running } = world;
   const report = (fields: Record<string, unknown>) => world.push('vxrnetworks', { update_download: true, ...fields });
   let percent = 0;
   let stop = clock.after(500, download);
@@ -24,26 +51,19 @@ export function startUpdate(world: World) {
       stop = clock.after(500, download);
       return;
     }
-    world.cancelUpdate = null;
+    running.updates.cancel = null;
     for (const [after, event_type, message] of INSTALLATION) {
       clock.after(after, () => report({ event_type, message }));
     }
     clock.after(5000, () => {
-      store.offeredVersion = NOTHING_NEWER;
+      store.updates.offered = NOTHING_NEWER;
       world.push('vxrnetworksvpnstatus', { type: 'page_refresh' });
     });
   }
 
-  world.cancelUpdate = () => {
+  running.updates.cancel = () => {
     stop();
-    world.cancelUpdate = null;
+    running.updates.cancel = null;
     report({ event_type: 'cancelled', message: 'The update was cancelled.' });
   };
-  return { status: 'started', message: '' };
-}
-
-export function cancelUpdate({ cancelUpdate }: World) {
-  if (!cancelUpdate) return { cancelled: false, status: 'too-late', message: 'The update is already being installed.' };
-  cancelUpdate();
-  return { cancelled: true };
 }

@@ -1,3 +1,4 @@
+import { callBackend } from '../backend/callBackend.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
 /** Starts the sign-in at a company directory: the backend names the page, the sign-in window shows it. */
@@ -7,7 +8,7 @@ export function createSignInStart(
 ) {
   async function startSignIn(): Promise<void> {
     try {
-      const answer = await backend.sendPythonRequest({ action: 'START_AUTH' });
+      const answer = await callBackend(backend, 'START_AUTH');
       broadcastToRenderer('auth-started', answer);
       if (typeof answer.auth_url === 'string' && answer.auth_url) openAuthWindow(answer.auth_url);
     } catch (error) {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { TrayAction, TrayModel, VpnShellState } from '../../contract/index.ts';
 import type { Tray } from '../../platform/types.ts';
+import { callBackend } from '../backend/callBackend.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
 import { buildTrayMenuTemplate, type TrayMenuActions } from './trayMenu.ts';
@@ -52,9 +53,8 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
     open: showMainWindowFromTray,
     send: sendTrayAction,
     disconnect() {
-      const request = { action: 'http_request', path: '/disconnect_force', method: 'GET' };
       // The tray follows the tunnel's own report, not this answer.
-      backend.sendPythonRequest(request).catch(() => {});
+      callBackend(backend, 'GET /disconnect_force').catch(() => {});
     },
     quit: lifecycle.quit,
     icon: trayMenuIcon,

@@ -1,5 +1,6 @@
 import type { AuthResultPayload } from '../../contract/index.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
+import { callBackend } from '../backend/callBackend.ts';
 import type { Services } from '../services.ts';
 import { openInBrowser } from './appWindow.ts';
 import type { MainWindow } from './mainWindow.ts';
@@ -35,9 +36,9 @@ export function createSignInWindow(services: Services, mainWindow: MainWindow) {
   }
 
   async function finishSignIn(callback: SignInCallback): Promise<void> {
-    const result = await backend
-      .sendPythonRequest({ action: 'HANDLE_AD_CALLBACK', ...callback })
-      .catch((error: Error): AuthResultPayload => ({ error: error.message, auth_page: 'auth_failed.html' }));
+    const result = await callBackend(backend, 'HANDLE_AD_CALLBACK', callback).catch(
+      (error: Error): AuthResultPayload => ({ error: error.message, auth_page: 'auth_failed.html' }),
+    );
     broadcastToRenderer('ad-auth-result', result);
   }
 

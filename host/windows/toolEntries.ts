@@ -1,4 +1,5 @@
 import type { EndpointResponse } from '../../contract/index.ts';
+import { callBackend } from '../backend/callBackend.ts';
 import { textOf } from '../fields.ts';
 import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
@@ -8,8 +9,8 @@ export function createToolEntryRequests({ backend, broadcastToRenderer }: Servic
   async function clearWidgetData(toolId: unknown): Promise<boolean> {
     const widgetId = textOf(toolId).trim();
     if (!widgetId) return false;
-    const request = { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId } };
-    const answer: Partial<EndpointResponse> = await backend.sendPythonRequest(request).catch((error) => ({ error }));
+    const call = callBackend(backend, 'DELETE /widgets/entries', { json: { widgetId } });
+    const answer: Partial<EndpointResponse> = await call.catch((error) => ({ error }));
     if (answer.ok === false || endpointFailed(answer)) return false;
     broadcastToRenderer('widget-data-clear', { widgetId, ts: Date.now() });
     return true;

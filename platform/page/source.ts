@@ -3,8 +3,7 @@
  * needs is passed as data, or as other such functions.
  */
 export function pageScript<A extends unknown[]>(run: (...args: A) => void, ...args: A): string {
-  // Some TypeScript runners name functions through a helper that pages do not have.
-  return `(() => { const __name = (named) => named; (${run})(${args.map(sourceOf).join(', ')}); })()`;
+  return `(${run})(${args.map(sourceOf).join(', ')});`;
 }
 
 function sourceOf(value: unknown): string {

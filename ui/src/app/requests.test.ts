@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../testing/fakeBridge.ts';
 import { openExternalLink } from './externalLinks.ts';
-import { buildEndpointRequest, fetchEndpoint, fetchEndpointResult, secretHeaders } from './requests.ts';
+import { buildEndpointRequest, fetchEndpoint, fetchEndpointRecord, fetchEndpointResult } from './requests.ts';
 
 let fake: FakeBridge;
 beforeEach(() => {
@@ -26,17 +26,30 @@ test.each([
   ['nothing', failed(500, null), 'Request failed.', { ok: false, error: 'no_reply' }],
   ['its own ok', failed(500, { ok: true }), 'Request failed.', { ok: true }],
 ])('a failed answer with %s', async (_name, answer, thrown, result) => {
-  fake.backend('/x', answer);
-  await expect(fetchEndpoint('/x')).rejects.toEqual(new Error(thrown));
-  expect(await fetchEndpointResult('/x')).toEqual(result);
+  fake.backend('/posture/report', answer);
+  await expect(fetchEndpoint('GET /posture/report')).rejects.toEqual(new Error(thrown));
+  expect(await fetchEndpointResult('GET /posture/report')).toEqual(result);
 });
 
 test('a call that the host rejects keeps its words', async () => {
-  fake.backend('/x', () => Promise.reject(new Error('Python IPC timeout (120000ms)')));
-  await expect(fetchEndpoint('/x', { headers: await secretHeaders() })).rejects.toThrow('Python IPC timeout');
-  expect(fake.calls[0]?.headers).toEqual({ 'X-Secret-Key': 'test-secret' });
+  fake.backend('/posture/report', () => Promise.reject(new Error('Python IPC timeout (120000ms)')));
+  await expect(fetchEndpoint('GET /posture/report')).rejects.toThrow('Python IPC timeout');
   globalThis.desktopBridge = undefined;
-  expect(await fetchEndpointResult('/x')).toEqual({ ok: false, error: 'The endpoint bridge is unavailable.' });
+  expect(await fetchEndpointResult('GET /posture/report')).toEqual({
+    ok: false,
+    error: 'The endpoint bridge is unavailable.',
+  });
+});
+
+test('the secret goes along, but not to the tools', async () => {
+  fake.backend('/auto_connect', {});
+  fake.backend('/widgets/entries', null);
+  await fetchEndpoint('POST /auto_connect', { json: { auto_connect: true } });
+  expect(await fetchEndpointRecord('GET /widgets/entries', { query: { widgetId: 'notes' } })).toEqual({});
+  expect(fake.calls).toEqual([
+    { path: '/auto_connect', method: 'POST', headers: { 'X-Secret-Key': 'test-secret' }, json: { auto_connect: true } },
+    { path: '/widgets/entries', method: 'GET', headers: {}, query: { widgetId: 'notes' } },
+  ]);
 });
 
 test('an external link opens only when the installation names it', async () => {

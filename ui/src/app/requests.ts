@@ -1,5 +1,13 @@
 /** How pages reach the backend. Each helper reports failure in its own way; see the end of each. */
-import type { EndpointRequest, EndpointResponse, UploadFilePart } from '../../../contract/index.ts';
+import {
+  type AnswerTo,
+  carriesSecret,
+  type Endpoint,
+  type EndpointRequest,
+  type EndpointResponse,
+  type Sent,
+  type UploadFilePart,
+} from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
 export interface EndpointOptions {
@@ -11,8 +19,7 @@ export interface EndpointOptions {
   files?: UploadFilePart[];
 }
 
-/** Carried by every backend call except those under /widgets/, /posture/, /rdp/ and /term/. */
-export async function secretHeaders(): Promise<Record<string, string>> {
+async function secretHeaders(): Promise<Record<string, string>> {
   const getSecret = bridgeFunction('getSecret', 'The page bridge is unavailable.');
   return { 'X-Secret-Key': await getSecret() };
 }
@@ -37,17 +44,27 @@ export function readEndpointBody(response: EndpointResponse | null | undefined):
 }
 
 /** The whole answer, its body decoded, whatever its status. Throws only when the call itself fails. */
-export async function fetchEndpointResponse(path: string, options?: EndpointOptions): Promise<EndpointResponse> {
+export async function fetchEndpointResponse<E extends Endpoint>(
+  endpoint: E,
+  ...[sent]: Sent<E>
+): Promise<EndpointResponse> {
+  const [method, path = ''] = endpoint.split(' ');
+  const headers = carriesSecret(path) ? await secretHeaders() : {};
   const send = bridgeFunction('requestEndpoint', 'The endpoint bridge is unavailable.');
-  const response = await send(buildEndpointRequest(path, options));
+  const response = await send(buildEndpointRequest(path, { ...sent, method, headers }));
   return { ...response, body: readEndpointBody(response) };
 }
 
 /** The decoded body; throws the backend's own words when the answer is a failure. */
-export async function fetchEndpoint<Body = unknown>(path: string, options?: EndpointOptions): Promise<Body> {
-  const response = await fetchEndpointResponse(path, options);
+export async function fetchEndpoint<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<unknown> {
+  const response = await fetchEndpointResponse(endpoint, ...sent);
   if (response.ok !== true) throw new Error(failureText(response.body));
-  return response.body as Body;
+  return response.body;
+}
+
+/** As `fetchEndpoint`, for a body that is a record: its fields, and none of anything else. */
+export async function fetchEndpointRecord<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<AnswerTo<E>> {
+  return (asRecord(await fetchEndpoint(endpoint, ...sent)) ?? {}) as AnswerTo<E>;
 }
 
 function failureText(body: unknown): string {
@@ -63,9 +80,12 @@ export interface EndpointResult {
 }
 
 /** A record that says itself whether the call succeeded. Never throws. */
-export async function fetchEndpointResult(path: string, options?: EndpointOptions): Promise<EndpointResult> {
+export async function fetchEndpointResult<E extends Endpoint>(
+  endpoint: E,
+  ...sent: Sent<E>
+): Promise<AnswerTo<E> & Pick<EndpointResult, 'ok' | 'error'>> {
   try {
-    const response = await fetchEndpointResponse(path, options);
+    const response = await fetchEndpointResponse(endpoint, ...sent);
     const result = endpointResultBody(response);
     return response.ok === true || 'ok' in result ? result : { ...result, ok: false };
   } catch (error) {

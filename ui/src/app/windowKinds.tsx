@@ -3,7 +3,7 @@ import { lazy, type ReactNode } from 'react';
 import { LoadedPart } from './kit/LoadedPart.tsx';
 import { MainWindow } from './root/MainWindow.tsx';
 
-const NotYet = lazy(() => import('./shell/NotYet.tsx'));
+const NotYet = lazy(() => import('./kit/NotYet.tsx'));
 const WidgetWindow = lazy(async () => ({ default: (await import('./tools/WidgetWindow.tsx')).WidgetWindow }));
 
 /** A window of its own kind, by the first part of the hash; every other window is the main window. */

@@ -3,7 +3,7 @@
  * the two is answered here as far as the pages need it; windows, trays and dialogs of the desktop are not.
  */
 import type { AppearanceMode, BackendRecord, EndpointResponse, ToolWindowState } from '../../../contract/index.ts';
-import { isScene } from '../../../dev/backend/scenes.ts';
+import { sceneCalled } from '../../../dev/backend/scenes.ts';
 import { createSimulation, type Simulation } from '../../../dev/backend/simulation.ts';
 import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
 import { routeStatusMessage, updateReport } from '../../../host/push/statusRoutes.ts';
@@ -11,7 +11,7 @@ import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 
 declare global {
-  /** For the browser's console: `simulation.runTunnel('drops')`, `simulation.enter('mfa')`. */
+  /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
   var simulation: Simulation;
 }
 
@@ -26,8 +26,7 @@ export function installBrowserBackend(): void {
     // The pages read the address too, and would take the scene for the outcome of a sign-in.
     history.replaceState(null, '', location.pathname + location.hash);
   }
-  const scene = sessionStorage.getItem(SCENE_KEY) ?? 'account';
-  if (!isScene(scene)) throw new Error(`There is no scene "${scene}".`);
+  const scene = sceneCalled(sessionStorage.getItem(SCENE_KEY) ?? 'account');
 
   const fake = createFakeBridge();
   globalThis.simulation = createSimulation({

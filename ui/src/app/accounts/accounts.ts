@@ -1,7 +1,8 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
+import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
 import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointResponse, secretHeaders } from '../requests.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 
 export interface AccountRecord {
   id: string;
@@ -53,7 +54,7 @@ export const accountId = (account: AccountIdentity): string => {
 };
 
 /** How every call names the account that it is about. */
-const accountPayload = (account: AccountIdentity) => ({
+const accountPayload = (account: AccountIdentity): AccountKey => ({
   email: trimText(account.email),
   company_name: companySlug(account.companyName ?? account.company_name),
   device_id: trimText(account.deviceId ?? account.device_id),
@@ -84,15 +85,17 @@ export function toAccountList(list: unknown): AccountList {
 }
 
 export async function loadAccounts(): Promise<AccountList> {
-  const answer = await fetchEndpoint('/available_accounts', { headers: await secretHeaders() });
-  return toAccountList(asRecord(answer)?.accounts);
+  const { accounts } = await fetchEndpointRecord('GET /available_accounts');
+  return toAccountList(accounts);
 }
 
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
-  const reply = await post('/client_login', {
-    email: trimText(form.email),
-    company_name: companySlug(form.companyName),
-    enrollment_token: trimText(form.enrollmentToken),
+  const reply = await fetchEndpointResponse('POST /client_login', {
+    json: {
+      email: trimText(form.email),
+      company_name: companySlug(form.companyName),
+      enrollment_token: trimText(form.enrollmentToken),
+    },
   });
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
     throw new Error(replyText(reply) || t('accountGate.errors.registrationFailed'));
@@ -102,33 +105,23 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
 
 /** Takes the account off this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
-  const reply = await post('/remove_account', accountPayload(account));
+  const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
   if (!reply.ok) throw new Error(replyText(reply) || t('accountGate.errors.removeFailed'));
   return loadAccounts();
 }
 
 export async function switchAccount(account: AccountIdentity): Promise<AccountList> {
-  await fetchEndpoint('/switch_account', {
-    method: 'POST',
-    headers: await secretHeaders(),
-    json: accountPayload(account),
-  });
+  await fetchEndpoint('POST /switch_account', { json: accountPayload(account) });
   return loadAccounts();
 }
 
 /** Throws also when the backend answers well but names an error. */
 export async function selectAccountGateway(account: AccountIdentity, gateway: string): Promise<void> {
-  const answer = await fetchEndpoint('/select_gateway', {
-    method: 'POST',
-    headers: await secretHeaders(),
+  const { error } = await fetchEndpointRecord('POST /select_gateway', {
     json: { ...accountPayload(account), gateway: trimText(gateway) },
   });
-  const error = asRecord(answer)?.error;
   if (error) throw new Error(String(error));
 }
-
-const post = async (path: string, json: Record<string, string>): Promise<EndpointResponse> =>
-  fetchEndpointResponse(path, { method: 'POST', headers: await secretHeaders(), json });
 
 function replyText({ body }: EndpointResponse): string {
   if (typeof body === 'string') return body;

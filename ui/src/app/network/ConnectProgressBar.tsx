@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { classNames } from '../kit/tones.ts';
-import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
-import type { ConnectProgress, ConnectStage } from './runtimeRecord.ts';
+import { GENERIC_CONNECT_FAILURE } from '../vpn/connectProgress.ts';
+import type { ConnectProgress, ConnectStage } from '../vpn/runtimeRecord.ts';
 
 const STAGES: Record<ConnectStage | '', { percent: number; text: TextKey }> = {
   '': { percent: 0, text: 'shell.network.progress.starting' },

@@ -7,8 +7,8 @@ import { CheckIcon, ChevronDownIcon, NetworkIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { type PopoverPlacement, placeAnchoredPopover } from '../kit/popover/placeAnchoredPopover.ts';
 import { useDismiss } from '../kit/popover/useDismiss.ts';
+import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
-import { matchesSearch } from './search.ts';
 import '../kit/popover/popover.css';
 import './gatewayMenu.css';
 

@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkSpinner } from '../kit/tool/Messages.tsx';
-import { WRONG_MFA_CODE } from './connectAssist.ts';
-import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
+import { WRONG_MFA_CODE } from '../vpn/connectAssist.ts';
+import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.ts';
 
 interface MfaCodePanelProps {
   submitting: boolean;

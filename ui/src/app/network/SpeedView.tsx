@@ -1,22 +1,25 @@
 import { type KeyboardEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { EmptyState } from '../kit/EmptyState.tsx';
 import { DownloadIcon, GaugeIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
 import { UiDivider } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkTabs } from '../kit/tool/Choices.tsx';
-import { type Store, useStore } from '../store.ts';
-import { EmptyState } from './EmptyState.tsx';
-import { formatElapsedShort, formatRate } from './rates.ts';
-import type { LiveConnection } from './runtimeRecord.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { isConnected } from '../vpn/connectionStatus.ts';
+import { formatElapsedShort, formatRate } from '../vpn/rates.ts';
 import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
 import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
 
 /** Keeps a rate in one piece inside a text that runs from right to left. */
 const isolatedRate = (rate: number): string => `\u2066${formatRate(rate)}\u2069`;
 
-export function SpeedView({ live, connected }: { live: Store<LiveConnection>; connected: boolean }) {
+export function SpeedView() {
   const { t } = useTranslation();
-  const { trafficSamples } = useStore(live);
+  const { network } = useRoot();
+  const connected = useStore(network, isConnected);
+  const { trafficSamples } = useStore(network.live);
   const [range, setRange] = useState<SpeedRange>('1m');
   const seconds = SPEED_RANGES.find(({ id }) => id === range)?.seconds ?? 60;
 

@@ -1,6 +1,6 @@
 /** Which of the backend's labels each row of the details reads. */
 import type { TextKey } from '../i18n.ts';
-import type { ConnectionDataRecord } from './vpnRequests.ts';
+import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 
 export interface DetailRow {
   /** A key of the catalogue, or a name that is the same everywhere. */

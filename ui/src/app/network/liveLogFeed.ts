@@ -1,10 +1,11 @@
+import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { delay } from '../clock.ts';
 import { errorText } from '../requests.ts';
 import { createStore, type Store } from '../store.ts';
+import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';
 import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
-import { fetchConnectionLiveLogs, type TunnelRequest } from './vpnRequests.ts';
 
 const POLL_MS = 1500;
 export const LIVE_LOGS_LOAD_ERROR = 'Unable to load live logs.';
@@ -73,7 +74,7 @@ export class LiveLogFeed {
       const reply = await fetchConnectionLiveLogs(context);
       if (round !== this.#round) return;
       this.#fetchedKey = this.#key;
-      this.#merge({ ...reply, logAvailable: reply?.log_available });
+      this.#merge({ ...reply, logAvailable: reply.log_available });
     } catch (error) {
       const before = this.state.getState();
       // Lines that can be read are worth more than the news that no others came.
@@ -82,13 +83,13 @@ export class LiveLogFeed {
     }
   }
 
-  #merge(update: { lines?: unknown; profile?: string; logAvailable?: boolean; error?: string }) {
+  #merge(update: { lines?: unknown; profile?: unknown; logAvailable?: unknown; error?: unknown }) {
     const before = this.state.getState();
     const next: LiveLogState = {
       loading: false,
-      error: (update.error ?? '').trim(),
+      error: String(update.error ?? '').trim(),
       lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : [], this.#clock.now()),
-      profile: (update.profile || this.#user).trim(),
+      profile: String(update.profile || this.#user).trim(),
       logAvailable: Boolean(update.logAvailable),
     };
     const fields = Object.keys(next) as (keyof LiveLogState)[];

@@ -1,6 +1,6 @@
 /** The tunnel's log as the page holds and reads it. */
-import type { BootstrapSelection } from '../profiles/startupSelection.ts';
-import type { TunnelRequest } from './vpnRequests.ts';
+import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
 export const LIVE_LOG_LINE_LIMIT = 200;
 

@@ -1,6 +1,6 @@
 /** Draws the speed chart on a canvas. */
-import { formatRate } from './rates.ts';
-import type { TrafficSample } from './runtimeRecord.ts';
+import { formatRate } from '../vpn/rates.ts';
+import type { TrafficSample } from '../vpn/runtimeRecord.ts';
 import { type ChartPoint, coveredRange, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
 
 export const CHART_HEIGHT = 210;

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { systemClock } from '../clock.ts';
-import type { BootstrapSelection } from '../profiles/startupSelection.ts';
 import type { Store } from '../store.ts';
 import { isDocumentVisible } from '../visibility.ts';
+import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 import { LiveLogFeed, type LiveLogState } from './liveLogFeed.ts';
 import { buildLiveLogContext, liveLogContextKey } from './liveLogs.ts';
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { matchesSearch } from '../kit/search.ts';
+import { isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.ts';
 import { titleCaseWords } from './AccountPill.tsx';
 import { pickDetailValue } from './connectionDetails.ts';
 import { classifyLogLine, mergeLogLines, parseLogLine } from './liveLogs.ts';
-import { isComplete, lastFilledBox, pasteCode, typeDigit } from './mfaCode.ts';
-import { matchesSearch } from './search.ts';
 import { coveredRange, medianSampleInterval, sampleSpeedSeries } from './speedSeries.ts';
 
 test.each([

@@ -1,4 +1,4 @@
-import { asRecord, fetchEndpoint, secretHeaders } from '../requests.ts';
+import { fetchEndpoint, fetchEndpointRecord } from '../requests.ts';
 import { type NotificationItem, normalizeNotification } from './notification.ts';
 
 export const NOTIFICATIONS_PAGE_SIZE = 10;
@@ -18,14 +18,11 @@ export const notificationCount = (count: unknown): number => {
 
 export async function fetchNotifications(count = NOTIFICATIONS_PAGE_SIZE): Promise<NotificationsAnswer> {
   const value = notificationCount(count) || NOTIFICATIONS_PAGE_SIZE;
-  const body = asRecord(await post('/get_notifications', { value }));
-  const raw = Array.isArray(body?.notifications) ? body.notifications : [];
+  const body = await fetchEndpointRecord('POST /get_notifications', { json: { value } });
+  const raw = Array.isArray(body.notifications) ? body.notifications : [];
   const notifications = raw.map(normalizeNotification).filter((item) => item !== null);
-  return { notifications: notifications.reverse(), loadMore: String(body?.load_more).toLowerCase() === 'true' };
+  return { notifications: notifications.reverse(), loadMore: String(body.load_more).toLowerCase() === 'true' };
 }
 
-export const postDeleteNotification = (id: number) => post('/delete_notification', { id });
-export const postDeleteAllNotifications = () => post('/delete_all_notifications');
-
-const post = async (path: string, json?: object) =>
-  fetchEndpoint(path, { method: 'POST', headers: await secretHeaders(), json });
+export const postDeleteNotification = (id: number) => fetchEndpoint('POST /delete_notification', { json: { id } });
+export const postDeleteAllNotifications = () => fetchEndpoint('POST /delete_all_notifications');

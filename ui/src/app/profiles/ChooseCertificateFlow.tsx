@@ -3,9 +3,9 @@ import { BadgeIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
+import type { AccessProfileRecord } from '../vpn/startupSelection.ts';
 import { type CertificateOption, isCertificateAdded } from './certificates.ts';
 import { ProfilesHead } from './ProfilesHead.tsx';
-import type { AccessProfileRecord } from './startupSelection.ts';
 import type { AddProfileFlowState, ProfilesView } from './useAddProfile.ts';
 
 interface ChooseCertificateFlowProps {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { EmptyState } from '../kit/EmptyState.tsx';
 import { AccountsIcon, AddIcon, DeleteIcon, MoreIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { ActionsMenu, type MenuAction } from '../kit/popover/ActionsMenu.tsx';
+import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
-import { EmptyState } from '../network/EmptyState.tsx';
-import { matchesSearch } from '../network/search.ts';
 import type { ProfileCard } from './profileCards.ts';
 
 /** From this many on, a list is searched rather than read. */

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
+import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import '../network/qrDialog.css';
+import '../kit/dialog/qrDialog.css';
 import { errorText } from '../requests.ts';
-import { deleteProfileQrCode, fetchProfileQrCode, type ProfileIdentity } from './profileRequests.ts';
+import { deleteProfileQrCode, fetchProfileQrCode } from '../vpn/profileRequests.ts';
 
 interface ProfileQrDialogProps {
   identity: ProfileIdentity;

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../testing/fakeClock.ts';
+import type { AccessProfileRecord } from '../vpn/startupSelection.ts';
 import { certificateOption, firstNewCertificateKey, isCertificateAdded, queryProfileOptions } from './certificates.ts';
 import { enrolmentError } from './enrolmentForm.ts';
 import { awaitIssuedProfile } from './issuedCertificate.ts';
 import { buildProfileCards } from './profileCards.ts';
-import type { AccessProfileRecord } from './startupSelection.ts';
 
 const laptop = { email: 'Ann@acme.example', company_id: 'c', license_id: 'l', commonname: 'laptop' };
 const added: AccessProfileRecord = { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'laptop' };

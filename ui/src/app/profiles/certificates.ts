@@ -1,9 +1,10 @@
 /** The certificates that can become access profiles, from whichever way they were found. */
+
+import type { Certificate, CertificateRecord } from '../vpn/profileRequests.ts';
+import { plainText, profileStem } from '../vpn/profileText.ts';
+import type { AccessProfileRecord, ProfileEntry, QueryRow } from '../vpn/startupSelection.ts';
 import { type AuthProvider, normalizeAuthProvider } from './authResult.ts';
 import { isSameEnrolment } from './profileCards.ts';
-import type { Certificate, CertificateRecord } from './profileRequests.ts';
-import { plainText, profileStem } from './profileText.ts';
-import type { AccessProfileRecord, ProfileEntry, QueryRow } from './startupSelection.ts';
 
 export interface CertificateOption extends Certificate {
   key: string;

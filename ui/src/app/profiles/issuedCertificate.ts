@@ -1,7 +1,7 @@
 import { type Clock, delay } from '../clock.ts';
+import { type Certificate, fetchNewCertificate } from '../vpn/profileRequests.ts';
+import { type AccessProfileRecord, type AppVariables, accessProfiles } from '../vpn/startupSelection.ts';
 import { findMatchingProfile } from './certificates.ts';
-import { type Certificate, fetchNewCertificate } from './profileRequests.ts';
-import { type AccessProfileRecord, type AppVariables, accessProfiles } from './startupSelection.ts';
 
 const POLL_MS = 1000;
 

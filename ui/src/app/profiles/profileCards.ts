@@ -1,8 +1,8 @@
 /** The access profiles as the page lists them. */
-import { asksForMfa } from '../network/connectionContext.ts';
-import type { ProfileIdentity } from './profileRequests.ts';
-import { plainText, profileStem } from './profileText.ts';
-import { type AccessProfileRecord, numberedNames, type ProfileEntry } from './startupSelection.ts';
+import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import { asksForMfa } from '../vpn/connectionContext.ts';
+import { plainText, profileStem } from '../vpn/profileText.ts';
+import { type AccessProfileRecord, numberedNames, type ProfileEntry } from '../vpn/startupSelection.ts';
 
 export interface ProfileCard {
   key: string;

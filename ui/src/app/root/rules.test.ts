@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { readQueryParams } from '../vpn/startupData.ts';
 import { shouldHideNotification } from './notificationFilter.ts';
-import { readQueryParams } from './startupData.ts';
 import { readTransferProgress } from './transferProgress.ts';
 
 test('the window’s query keeps what the sign-in wrote', () => {

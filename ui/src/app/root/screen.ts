@@ -1,5 +1,5 @@
 import { ROUTES, type Route } from '../routes.ts';
-import type { StartupData } from './startupData.ts';
+import type { StartupData } from '../vpn/startupData.ts';
 
 export type Screen = 'signIn' | 'verifying' | 'failed' | 'preparing' | 'app';
 

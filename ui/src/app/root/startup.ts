@@ -1,12 +1,12 @@
 /** Loads the start-up data, and keeps it in step with the selected account. */
+
+import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
+import { noAnswer, PATIENCE_MS } from '../patience.ts';
 import { errorText } from '../requests.ts';
 import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
-import { createStore, type Store } from '../store.ts';
-import type { AccountListController } from './accountList.ts';
-import type { Navigation } from './navigation.ts';
-import { noAnswer, PATIENCE_MS } from './patience.ts';
+import { createStore, type Readable } from '../store.ts';
 import {
   buildStartupData,
   clearQueryProfiles,
@@ -17,14 +17,15 @@ import {
   NOTHING_LOADED,
   type StartupData,
   startPageForSelection,
-} from './startupData.ts';
+} from '../vpn/startupData.ts';
+import type { Navigation } from './navigation.ts';
 
 /** After a reset or a resume the backend gets a moment to come up. */
 const RERUN_DELAY_MS = 250;
 /** Long enough to be read by somebody who did nothing to bring it about. */
 const FAILURE_TOAST_MS = 8000;
 
-export interface StartupController extends Pick<Store<StartupData>, 'getState' | 'subscribe'> {
+export interface StartupController extends Readable<StartupData> {
   /** Asks for the data ahead of the first run, which then takes it from here. */
   loadEarly(): void;
   /** Loads behind the loading screen and opens the app on the page. */

@@ -1,5 +1,5 @@
 /** What the protection tools say of this computer. Each call throws words fit to show. */
-import { asRecord, fetchEndpoint } from '../requests.ts';
+import { fetchEndpointRecord } from '../requests.ts';
 
 export const REALTIME_PROTECTION_FEATURE = 'realtime-protection';
 
@@ -23,19 +23,17 @@ export interface PcScanStatus {
   finishedAt: string;
 }
 
-const get = async (path: string) => asRecord(await fetchEndpoint(path)) ?? {};
-
 export async function fetchProtectionCategories(): Promise<ProtectionRulesState> {
-  const { enrolled, features } = await get('/widgets/protection-rules/categories');
+  const { enrolled, features } = await fetchEndpointRecord('GET /widgets/protection-rules/categories');
   return { enrolled: enrolled !== false, features: Array.isArray(features) ? features : [] };
 }
 
 export async function fetchProtectionStats(): Promise<ProtectionStats> {
-  const { total, since } = await get('/widgets/protection-rules/stats');
+  const { total, since } = await fetchEndpointRecord('GET /widgets/protection-rules/stats');
   return { total: Number(total) || 0, since: String(since ?? '') };
 }
 
 export async function fetchPcScanStatus(): Promise<PcScanStatus> {
-  const { state, finishedAt } = await get('/widgets/pc-scan/status');
+  const { state, finishedAt } = await fetchEndpointRecord('GET /widgets/pc-scan/status');
   return { state: String(state || 'idle'), finishedAt: String(finishedAt ?? '') };
 }

@@ -24,7 +24,7 @@ export const securityCheckStore = {
   async start(): Promise<void> {
     if (isStarted) return;
     isStarted = true;
-    const results = asRecord((await fetchEndpointResult('/posture/report')).report)?.results;
+    const results = asRecord((await fetchEndpointResult('GET /posture/report')).report)?.results;
     store.setState({ ...store.getState(), loaded: true, report: Array.isArray(results) ? { results } : null });
   },
   requestRun(): void {

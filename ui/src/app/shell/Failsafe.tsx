@@ -5,7 +5,7 @@ import { UiDisc } from '../kit/page/Marks.tsx';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
 import { LoadingScreen } from './LoadingScreen.tsx';
-import './notYet.css';
+import '../kit/notYet.css';
 
 const log = createPageLog('app');
 

@@ -1,14 +1,14 @@
 /** What the tray menu says, from what the main window's page knows. */
 import type { TFunction } from 'i18next';
 import type { ConnectionTone, TrayModel } from '../../../../contract/index.ts';
-import type { NetworkRuntime } from '../network/runtimeRecord.ts';
 import type { SecurityCheckState } from '../security/securityCheckStore.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { toolLockReason } from '../tools/toolLocks.ts';
 import { toolDisplayName, toolRegistry } from '../tools/toolRegistry.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
 
 export type TrayConnection = Pick<
-  NetworkRuntime,
+  NetworkState,
   'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
 >;
 

@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
@@ -18,7 +18,7 @@ export interface AccountsUpdateState {
   cancellable: boolean;
 }
 
-export interface AccountsUpdate extends Pick<Store<AccountsUpdateState>, 'getState' | 'subscribe'> {
+export interface AccountsUpdate extends Readable<AccountsUpdateState> {
   offer(): void;
   close(): void;
   start(): Promise<void>;
@@ -63,7 +63,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
       });
       try {
         const reply = await startUpdate();
-        if (isStartRefused(reply)) throw new Error(reply.message || t('settings.errors.updateServiceRejected'));
+        if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
         if (isActive()) change({ status: t('settings.appInfo.statusDownloading') });
       } catch (error) {
         fail(errorText(error) || t('settings.appInfo.startFailedMessage'));
@@ -77,7 +77,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         const reply = await cancelUpdate();
         if (!isCancelConfirmed(reply)) {
           if (reply.status === 'too-late') change({ cancellable: false });
-          throw new Error(reply.message || t('settings.errors.cancelNotConfirmed'));
+          throw new Error(String(reply.message || t('settings.errors.cancelNotConfirmed')));
         }
         endCancelled();
         clock.after(RELOAD_AFTER_CANCEL_MS, reloadPage);

@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
-import type { Slice } from '../settings/slice.ts';
+import type { Slice } from '../slice.ts';
 import { names, readUpdateEvent, type UpdateStep, updateSpeedText, updateStatusLabel } from './updateProgress.ts';
 import { cancelUpdate, checkForUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 import { isNewerVersion, readAppVersion } from './version.ts';
@@ -129,7 +129,7 @@ export function createSettingsUpdate(
     try {
       const reply = await startUpdate();
       if (isStartRefused(reply)) {
-        refusal = reply.message ?? '';
+        refusal = String(reply.message ?? '');
         throw new Error(refusal || t('settings.errors.updateServiceRejected'));
       }
       appInfo.change({ ...idle, downloadStatus: t('settings.appInfo.statusDownloading') });

@@ -1,37 +1,18 @@
-import { fetchEndpoint, secretHeaders } from '../requests.ts';
-
-export interface UpdateCheckReply {
-  version?: string;
-  /** Set when the update server could not be reached. */
-  error?: unknown;
-}
-export interface UpdateStartReply {
-  status?: unknown;
-  message?: string;
-}
-export interface UpdateCancelReply {
-  cancelled?: boolean;
-  canceled?: boolean;
-  /** "too-late" when the download can no longer be cancelled. */
-  status?: string;
-  message?: string;
-}
-
-const get = async <Reply>(path: string, query?: Record<string, string>) =>
-  (await fetchEndpoint<Reply | null>(path, { headers: await secretHeaders(), query })) ?? ({} as Partial<Reply>);
+import type { AnswerTo } from '../../../../contract/index.ts';
+import { fetchEndpointRecord } from '../requests.ts';
 
 /** The quick form is for looks that the user did not ask for. */
 export const checkForUpdate = ({ quick = false } = {}) =>
-  get<UpdateCheckReply>('/check_update', quick ? { quick: '1' } : undefined);
-export const startUpdate = () => get<UpdateStartReply>('/start_update');
-export const cancelUpdate = () => get<UpdateCancelReply>('/cancel_update');
+  fetchEndpointRecord('GET /check_update', { query: quick ? { quick: '1' } : {} });
+export const startUpdate = () => fetchEndpointRecord('GET /start_update');
+export const cancelUpdate = () => fetchEndpointRecord('GET /cancel_update');
 
 /** The backend answered, but will download nothing. */
-export function isStartRefused(reply: UpdateStartReply): boolean {
+export function isStartRefused(reply: AnswerTo<'GET /start_update'>): boolean {
   const { status = reply } = reply;
   const text = (typeof status === 'string' ? status : JSON.stringify(status)).trim().toLowerCase();
   return text === 'error' || (text.includes('hasupdate') && text.includes('false'));
 }
 
-export const isCancelConfirmed = ({ cancelled, canceled }: UpdateCancelReply): boolean =>
+export const isCancelConfirmed = ({ cancelled, canceled }: AnswerTo<'GET /cancel_update'>): boolean =>
   cancelled === true || canceled === true;

@@ -1,0 +1,16 @@
+/**
+ * What the simulated backend can do: a file for each feature, which joins in with its line here.
+ * `feature.ts` says what such a file exports.
+ */
+export * as accounts from './accounts.ts';
+export * as notifications from './notifications.ts';
+export * as pcScan from './pcScan.ts';
+export * as profiles from './profiles.ts';
+export * as protectionRules from './protectionRules.ts';
+export * as rules from './rules.ts';
+export * as securityCheck from './securityCheck.ts';
+export * as settings from './settings.ts';
+export * as signIn from './signIn.ts';
+export * as toolEntries from './toolEntries.ts';
+export * as tunnel from './tunnel.ts';
+export * as updates from './updates.ts';

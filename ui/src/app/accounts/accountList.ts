@@ -1,0 +1,144 @@
+/** The enrolled accounts: reading them, trying again until they can be read, and switching between them. */
+
+import { type Clock, delay } from '../clock.ts';
+import { withinPatience } from '../patience.ts';
+import { createStore, type Readable } from '../store.ts';
+import { forceDisconnect } from '../vpn/vpnRequests.ts';
+import { type AccountData, type AccountList, type AccountRecord, loadAccounts, switchAccount } from './accounts.ts';
+
+/** Shorter, and the screen that says so would only flicker. */
+export const MIN_ACCOUNTS_LOADING_MS = 1000;
+export const ACCOUNTS_RETRY_BASE_MS = 2000;
+export const ACCOUNTS_RETRY_MAX_MS = 30_000;
+
+const SWITCH_FAILED = 'Something went wrong while switching accounts.';
+
+export interface AccountListState {
+  data: AccountData;
+  /** Until the first load has ended, one way or the other. */
+  verifying: boolean;
+  lastRead: { loaded: boolean; hasAccount: boolean };
+}
+
+/** For `useStore`: whether the client has an account to work with. */
+export const hasAccount = ({ data }: AccountListState): boolean => data.selectedAccount !== null;
+
+export interface AccountListController extends Readable<AccountListState> {
+  /** Null when the accounts could not be read; it never rejects. */
+  reload(): Promise<AccountList | null>;
+  /** Adopts a list that was read elsewhere. */
+  adopt(list: AccountList): void;
+  switchTo(account: AccountRecord, options: { disconnectFirst: boolean }): Promise<AccountList>;
+  setGateway(account: Partial<AccountRecord>, gateway: string): void;
+  /** The backend is back: a list that could not be read is asked for at once. */
+  retryNow(): void;
+  dispose(): void;
+}
+
+export function createAccountList(clock: Clock): AccountListController {
+  const store = createStore<AccountListState>({
+    data: { status: 'loading', error: '', accounts: [], selectedAccount: null },
+    verifying: true,
+    lastRead: { loaded: false, hasAccount: false },
+  });
+
+  // Raised by everything that makes an answer still under way out of date.
+  let edition = 0;
+  let switching = false;
+  /** Account id -> the gateway chosen since the list was last asked for: its answer may not know of it yet. */
+  const lateGateways = new Map<string, string>();
+
+  const setData = (data: AccountData) => {
+    const before = store.getState();
+    const lastRead =
+      data.status === 'ready' ? { loaded: true, hasAccount: data.selectedAccount !== null } : before.lastRead;
+    store.setState({ ...before, data, lastRead });
+    scheduleRetry();
+  };
+  const setLoading = () => setData({ ...store.getState().data, status: 'loading', error: '' });
+  const adopt = (list: AccountList, error = '') => {
+    edition += 1;
+    setData({ ...list, status: 'ready', error });
+  };
+
+  async function reload(): Promise<AccountList | null> {
+    const asked = ++edition;
+    const current = () => asked === edition && !switching;
+    lateGateways.clear();
+    setLoading();
+    try {
+      const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
+      if (current()) adopt(list);
+      for (const [id, gateway] of lateGateways) setGateway({ id }, gateway);
+      return list;
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : 'Unable to load accounts.';
+      if (current()) setData({ status: 'error', error: reason, accounts: [], selectedAccount: null });
+      return null;
+    } finally {
+      store.setState({ ...store.getState(), verifying: false });
+    }
+  }
+
+  function setGateway({ id }: Partial<AccountRecord>, gateway: string) {
+    if (!id) return;
+    lateGateways.set(id, gateway);
+    const { data } = store.getState();
+    const chosen = <A extends AccountRecord | null>(account: A): A =>
+      account?.id === id ? { ...account, activeGateway: gateway } : account;
+    setData({ ...data, accounts: data.accounts.map(chosen), selectedAccount: chosen(data.selectedAccount) });
+  }
+
+  async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
+    switching = true;
+    setLoading();
+    try {
+      if (disconnectFirst) await forceDisconnect();
+      const list = await switchAccount(account);
+      adopt(list);
+      return list;
+    } catch {
+      const list = await loadAccounts().catch(() => null);
+      if (list) adopt(list, SWITCH_FAILED);
+      else setData({ ...store.getState().data, status: 'error', error: SWITCH_FAILED });
+      throw new Error(SWITCH_FAILED);
+    } finally {
+      switching = false;
+    }
+  }
+
+  // ---- While the accounts cannot be read, they are tried again, ever more rarely. ----
+  let attempts = 0;
+  let trying = false;
+  let cancelRetry: (() => void) | null = null;
+
+  function scheduleRetry() {
+    cancelRetry?.();
+    cancelRetry = null;
+    if (store.getState().data.status !== 'error') attempts = 0;
+    else cancelRetry = clock.after(Math.min(ACCOUNTS_RETRY_MAX_MS, ACCOUNTS_RETRY_BASE_MS * 2 ** attempts++), retryNow);
+  }
+
+  async function retryNow() {
+    if (trying || store.getState().data.status !== 'error') return;
+    cancelRetry?.();
+    trying = true;
+    const asked = edition;
+    const list = await loadAccounts().catch(() => null);
+    trying = false;
+    // The list may have been asked for anew meanwhile, and have failed again.
+    if (list && asked === edition) adopt(list);
+    else scheduleRetry();
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    reload,
+    adopt,
+    switchTo,
+    setGateway,
+    retryNow: () => void retryNow(),
+    dispose: () => cancelRetry?.(),
+  };
+}

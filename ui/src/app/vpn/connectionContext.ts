@@ -1,0 +1,99 @@
+/** Who and what the runtime connects, and which of the backend's logs speaks of it. */
+import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import { cleanLowerText, cleanText, profileStem, withOvpnExtension } from './profileText.ts';
+import {
+  type AccessProfileRecord,
+  type AppVariables,
+  accessProfiles,
+  type BootstrapSelection,
+  type ConnectionLogRecord,
+  sameEnrolment,
+  type VpnIdentity,
+} from './startupSelection.ts';
+
+export interface ConnectionContext {
+  /** E-mail, company and licence are known. */
+  hasIdentity: boolean;
+  email: string;
+  companyid: string;
+  licenseid: string;
+  commonname: string;
+  profileStem: string;
+  isCorvaneProfile: boolean;
+  hasMfa: boolean;
+  /** What a connect sends; null while something is missing. */
+  commandBasePayload: NamedProfile | null;
+  /** What asks for details and logs; null while something is missing. */
+  connectionPayload: TunnelRequest | null;
+  /** Tells two contexts apart. */
+  key: string;
+}
+
+type Selection = Pick<BootstrapSelection, 'selectedProfile' | 'selectedIdentity'>;
+
+export function buildConnectionContext(
+  { selectedProfile: profile, selectedIdentity: identity }: Selection,
+  appVariables: AppVariables | null,
+): ConnectionContext {
+  const email = cleanText(profile?.email || identity?.email);
+  const companyid = cleanText(profile?.companyid || identity?.companyid);
+  const licenseid = cleanText(profile?.licenseid || identity?.licenseid);
+  const named = withOvpnExtension(profile?.user || profile?.profile || identity?.profile);
+  const record = findAccessProfileRecord(accessProfiles(appVariables), identity, profileStem(named));
+  const fileName = named || withOvpnExtension(record?.profile);
+  const stem = profileStem(fileName);
+  const commonname = cleanText(profile?.commonname || identity?.commonname || record?.commonname);
+  const name = cleanText(
+    profile?.name ||
+      profile?.display_name ||
+      record?.name ||
+      profileStem(identity?.profile) ||
+      profileStem(profile?.user),
+  );
+  const hasIdentity = Boolean(email && companyid && licenseid);
+  const who = { email, companyid, licenseid, commonname };
+  return {
+    hasIdentity,
+    ...who,
+    profileStem: stem,
+    isCorvaneProfile:
+      cleanLowerText(profile?.profile_type || record?.profile_type) === 'corvane' ||
+      licenseid.toLowerCase() === 'corvane',
+    hasMfa: asksForMfa(record),
+    commandBasePayload: hasIdentity && fileName && commonname ? { ...who, name, profile: fileName } : null,
+    connectionPayload: hasIdentity && stem && commonname ? { ...who, user: stem } : null,
+    key: [email, companyid, licenseid, commonname, stem].join('|'),
+  };
+}
+
+/** The first flag that is given decides, also when it says no. */
+export const asksForMfa = (profile: AccessProfileRecord | null): boolean =>
+  cleanLowerText(profile?.mfa ?? profile?.has_mfa) === 'true';
+
+function findAccessProfileRecord(
+  records: AccessProfileRecord[],
+  identity: VpnIdentity | null,
+  stem: string,
+): AccessProfileRecord | null {
+  if (!identity) return null;
+  const own = records.filter(
+    (record) => cleanLowerText(record.email) === cleanLowerText(identity.email) && sameEnrolment(record, identity),
+  );
+  return own.find((record) => stem && profileStem(record.profile) === stem) ?? own[0] ?? null;
+}
+
+/** The last one that matches. The choice at start-up matches logs by a rule of its own. */
+export function findMatchingConnectionLog(
+  logs: ConnectionLogRecord[],
+  context: ConnectionContext,
+): ConnectionLogRecord | null {
+  if (!context.hasIdentity) return null;
+  const certificate = context.commonname || context.profileStem;
+  const matches = (log: ConnectionLogRecord) => {
+    if (cleanLowerText(log.email) !== cleanLowerText(context.email)) return false;
+    if (context.isCorvaneProfile)
+      return !certificate || cleanText(log.commonname || profileStem(log.user)) === certificate;
+    return sameEnrolment(log, context) && (!context.profileStem || profileStem(log.user) === context.profileStem);
+  };
+  return logs.findLast(matches) ?? null;
+}

@@ -1,0 +1,441 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { VpnStateEvent } from '../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { ConnectionController, type RuntimeInputs } from './connectionController.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
+import { resolveBootstrapSelection } from './startupSelection.ts';
+
+const profile = {
+  email: 'ann@example.com',
+  companyid: 'c1',
+  licenseid: 'l1',
+  commonname: 'laptop',
+  profile: 'Office.ovpn',
+  name: 'Office',
+};
+
+let clock: FakeClock;
+let fake: FakeBridge;
+/** What the backend's log says of the tunnel. */
+let log: ConnectionLogRecord;
+let visible: boolean;
+let inputs: RuntimeInputs;
+let controller: ConnectionController;
+
+const now = () => controller.getState();
+const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/check_logs');
+const push = (state: string, reason = '') => {
+  const event: VpnStateEvent = { state, reason, abort: reason !== '', source: 'socket', ts: clock.now() };
+  fake.push('vpn-status', event);
+};
+const startup = (mfa = '', connection = 'DISCONNECTED') => {
+  const appVariables = { all_user_data: [{ ...profile, mfa }] };
+  return {
+    status: 'ready',
+    appVariables,
+    bootstrap: resolveBootstrapSelection(appVariables, [{ ...profile, user: 'Office', connection }], {}),
+  };
+};
+/** An answer that the test gives when it wants to. */
+function held(path: string) {
+  const answer = { resolve: (_body: unknown) => {}, reject: (_error: Error) => {} };
+  const promise = new Promise((resolve, reject) => Object.assign(answer, { resolve, reject }));
+  fake.backend(path, () => promise);
+  return answer;
+}
+function begin(mfa = '', connection = 'DISCONNECTED') {
+  inputs = { startup: startup(mfa, connection), enabled: true, activePage: 'network' };
+  controller = new ConnectionController(
+    {
+      clock,
+      storage: { read: () => null, write: () => {}, remove: () => {} },
+      log: () => {},
+      isVisible: () => visible,
+      subscribeToVisibility: () => () => {},
+    },
+    inputs,
+  );
+  controller.start();
+}
+async function connect() {
+  void controller.toggleConnection();
+  await clock.advance(0);
+}
+async function submit(code: string) {
+  void controller.submitMfa(code);
+  await clock.advance(0);
+}
+
+beforeEach(() => {
+  clock = createFakeClock();
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  visible = true;
+  log = { ...profile, user: 'Office', connection: 'CONNECTING', phase: 'requested' };
+  fake.backend('/check_logs', () => [log]);
+  fake.backend('/command_vpn', {});
+  fake.backend('/disconnect_force', {});
+  fake.backend('/connection_data', { 'Local IP': '10.8.0.2' });
+});
+
+test('a connect goes through its stages, and its bar leaves once the tunnel is up', async () => {
+  begin();
+  const toggled = controller.toggleConnection();
+  expect(now().connectProgress).toMatchObject({ active: true, stage: 'requested' });
+  await toggled;
+  expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { stage: 'gateway', attempt: 1 } });
+
+  log = { ...log, phase: 'tunnel' };
+  await clock.advance(1500);
+  expect(now().connectProgress.stage).toBe('tunnel');
+  push('connected');
+  await clock.advance(0);
+  expect(now()).toMatchObject({ statusTone: 'connected', connectionData: { 'Local IP': '10.8.0.2' } });
+  expect(now().connectProgress.stage).toBe('connected');
+  await clock.advance(1200);
+  expect(now().connectProgress.leaving).toBe(true);
+  await clock.advance(260);
+  expect(now().connectProgress.stage).toBe('');
+  expect(controller.live.getState().sessionSeconds).toBe(1);
+});
+
+test('a second click at once is part of the first; a later one aborts, whatever the connect still answers', async () => {
+  begin();
+  const answer = held('/command_vpn');
+  await connect();
+  await connect();
+  expect(paths()).toEqual(['/command_vpn']);
+
+  await clock.advance(700);
+  await connect();
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
+  answer.resolve(failed(500, 'Process ended'));
+  await clock.advance(0);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: '', actionPending: false });
+  expect(now().connectProgress.active).toBe(false);
+});
+
+test('an abort that overtakes its connect on the way to the backend is sent again', async () => {
+  begin();
+  const answer = held('/command_vpn');
+  await connect();
+  await clock.advance(700);
+  await connect();
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
+  answer.resolve({});
+  await clock.advance(0);
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force', '/disconnect_force']);
+});
+
+test('a disconnect shows at once, and late words of the old tunnel do not bring it back', async () => {
+  begin('', 'CONNECTED');
+  const answer = held('/disconnect_force');
+  const stalePoll = held('/check_logs');
+  await clock.advance(4000);
+  void controller.toggleConnection();
+  expect(now()).toMatchObject({ rawStatusLabel: 'DISCONNECTED', powerButtonDisabled: false });
+
+  stalePoll.resolve([{ ...log, connection: 'CONNECTED' }]);
+  push('connected');
+  controller.update({ ...inputs, startup: startup('', 'CONNECTED') });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('disconnected');
+  await clock.advance(1200);
+  push('connected');
+  expect(now().statusTone).toBe('connected');
+  answer.resolve({});
+  await clock.advance(0);
+  expect(now().statusTone).toBe('disconnected');
+});
+
+test('a tunnel that the backend cannot end is shown as up again, with the reason', async () => {
+  begin('', 'CONNECTED');
+  fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
+  await connect();
+  expect(now()).toMatchObject({ statusTone: 'connected', lastError: 'Tunnel is stuck' });
+});
+
+test('a connect right after a disconnect waits for it, and its old answer changes nothing', async () => {
+  begin('', 'CONNECTED');
+  const answer = held('/disconnect_force');
+  await connect();
+  await connect();
+  expect(paths()).not.toContain('/command_vpn');
+  answer.reject(new Error('Too late'));
+  await clock.advance(0);
+  expect(paths().at(-1)).toBe('/command_vpn');
+  expect(now()).toMatchObject({ statusTone: 'connecting', lastError: '' });
+});
+
+test('a gateway that does not answer ends the connect without a retry; another route gives it its time again', async () => {
+  begin();
+  log = { ...log, phase: 'gateway', route_fallbacks: 0 };
+  await connect();
+  await clock.advance(2900);
+  log = { ...log, route_fallbacks: 1 };
+  await clock.advance(4900);
+  expect(now().connectProgress.failed).toBe(false);
+  await clock.advance(200);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: 'Gateway unreachable.' });
+  expect(now().connectProgress).toMatchObject({ failed: true, message: 'Gateway unreachable.' });
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
+  await clock.advance(4200 + 260);
+  expect(now().connectProgress.active).toBe(false);
+});
+
+test('a failure that may pass is tried three more times', async () => {
+  begin();
+  await connect();
+  for (const attempt of [2, 3, 4]) {
+    push('error');
+    // The cancel makes the backend report the end of the attempt that failed.
+    push('disconnecting');
+    push('disconnected');
+    await clock.advance(500);
+    expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt, failed: false } });
+  }
+  push('disconnected', 'Connection reset');
+  await clock.advance(500);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', connectProgress: { failed: true, attempt: 4 } });
+  expect(paths().filter((path) => path === '/command_vpn')).toHaveLength(4);
+
+  await connect();
+  expect(now().connectProgress).toMatchObject({ failed: false, attempt: 1 });
+  await clock.advance(4200);
+  expect(now().connectProgress.active).toBe(true);
+});
+
+test('an abort during the wait for a retry ends it', async () => {
+  begin();
+  await connect();
+  await clock.advance(700);
+  push('disconnected', 'Connection reset');
+  await clock.advance(100);
+  await connect();
+  await clock.advance(20_000);
+  expect(paths().filter((path) => path === '/command_vpn')).toHaveLength(1);
+  expect(now().statusTone).toBe('disconnected');
+});
+
+test('a backend that is slow to answer neither stops a connect nor hides its stages', async () => {
+  begin();
+  controller.update({ ...inputs, refreshStartupData: () => new Promise(() => {}) });
+  log = { ...log, connection: 'ERROR', issue_message: 'From the last attempt' };
+  const answer = held('/command_vpn');
+  await connect();
+  await clock.advance(5000);
+  expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { stage: 'gateway', failed: false } });
+  log = { ...log, connection: 'CONNECTING', phase: 'authenticating' };
+  await clock.advance(6000);
+  expect(now().connectProgress).toMatchObject({ stage: 'authenticating', failed: false });
+  answer.resolve({});
+  await clock.advance(0);
+  expect(now().actionPending).toBe(false);
+});
+
+test('a connect that the backend drops without a word ends by its deadline only', async () => {
+  begin();
+  await connect();
+  log = { ...log, connection: 'DISCONNECTED' };
+  push('disconnected');
+  await clock.advance(4900);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: '', connectProgress: { failed: false } });
+  await clock.advance(100);
+  expect(now().lastError).toBe('Gateway unreachable.');
+});
+
+test('a wrong code brings the prompt back, and no deadline replaces the reason', async () => {
+  begin('true');
+  await connect();
+  expect(now()).toMatchObject({ isAwaitingMfa: true, isSubmittingMfa: false });
+  expect(paths()).toEqual([]);
+  await submit('12 34 5');
+  expect(now().mfaError).toBe('Enter the 6-digit MFA code.');
+
+  await submit('12 34 56');
+  expect(fake.calls.find((call) => call.path === '/command_vpn')?.json).toMatchObject({ mfa: '123456' });
+  expect(now().isSubmittingMfa).toBe(true);
+  push('disconnected');
+  expect(now()).toMatchObject({ isAwaitingMfa: true, isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
+  expect(now().connectProgress.active).toBe(false);
+  await clock.advance(30_000);
+  expect(now().mfaError).toBe('Wrong MFA code.');
+
+  await submit('654321');
+  push('connected');
+  expect(now()).toMatchObject({ statusTone: 'connected', isAwaitingMfa: false });
+});
+
+test('a code is wrong also when the tunnel ended before the connect was answered', async () => {
+  begin('true');
+  await connect();
+  const answer = held('/command_vpn');
+  await submit('123456');
+  push('disconnected');
+  log = { ...log, connection: 'DISCONNECTED' };
+  expect(now().isSubmittingMfa).toBe(true);
+  answer.resolve({});
+  await clock.advance(1500);
+  expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
+});
+
+test('a poll from before the backend took the code does not call it wrong', async () => {
+  begin('true');
+  await connect();
+  const command = held('/command_vpn');
+  const logs = held('/check_logs');
+  await submit('123456');
+  command.resolve({});
+  await clock.advance(0);
+  logs.resolve([{ ...log, connection: 'ERROR', issue_message: 'AUTH FAILED' }]);
+  await clock.advance(0);
+  expect(now()).toMatchObject({ isSubmittingMfa: true, mfaError: '', statusTone: 'connecting' });
+});
+
+test('a connect with a code is never repeated without one', async () => {
+  begin('true');
+  await connect();
+  fake.backend('/command_vpn', failed(500, 'Gateway is busy'));
+  await submit('123456');
+  await clock.advance(5000);
+  expect(now()).toMatchObject({ isAwaitingMfa: true, mfaError: 'Gateway is busy', statusTone: 'disconnected' });
+  expect(paths()).toEqual(['/command_vpn']);
+});
+
+test('aborting a connect with a code closes the prompt and hides what is still said of the code', async () => {
+  begin('true');
+  await connect();
+  await submit('123456');
+  await clock.advance(700);
+  await connect();
+  push('disconnected');
+  expect(now()).toMatchObject({ connectAssistPhase: 'idle', mfaError: '' });
+  expect(now().abortedMfaNotificationSuppressUntil).toBe(clock.now() + 8000);
+  await connect();
+  await submit('123456');
+  expect(now().abortedMfaNotificationSuppressUntil).toBe(0);
+});
+
+test('a profile that was never enrolled shows its QR code first, then asks for the code', async () => {
+  begin('true');
+  const picture = {
+    ok: true,
+    status: 200,
+    body_type: 'base64',
+    headers: { 'Content-Type': 'image/png' },
+    body: 'QUJD',
+  };
+  fake.backend('/command_vpn', picture);
+  fake.backend('/get_qrcode', picture);
+  await connect();
+  await submit('123456');
+  expect(now()).toMatchObject({ connectQrOpen: true, connectQrImageUrl: 'data:image/png;base64,QUJD' });
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: '' });
+  controller.dismissConnectQr();
+  expect(now()).toMatchObject({ connectQrOpen: false, isAwaitingMfa: true });
+});
+
+test('a QR code that arrives after its dialog was closed stays away', async () => {
+  begin();
+  fake.backend('/command_vpn', {
+    ok: true,
+    status: 200,
+    body_type: 'base64',
+    headers: { 'content-type': 'image/png' },
+  });
+  const picture = held('/get_qrcode');
+  await connect();
+  expect(now().connectQrLoading).toBe(true);
+  controller.dismissConnectQr();
+  picture.resolve(failed(500, 'Gone'));
+  await clock.advance(0);
+  expect(now()).toMatchObject({ connectQrOpen: false, connectQrError: '' });
+});
+
+test('polls find a tunnel that re-establishes itself, one that is lost, and one that came by itself', async () => {
+  begin('', 'CONNECTED');
+  await clock.advance(4000);
+  expect(now()).toMatchObject({ statusTone: 'connected', reconnecting: true });
+  log = { ...log, connection: 'CONNECTED' };
+  await clock.advance(4000);
+  expect(now().reconnecting).toBe(false);
+  log = { ...log, connection: 'DISCONNECTED' };
+  await clock.advance(4000);
+  expect(now().statusTone).toBe('connected');
+  await clock.advance(4000);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', connectionData: null });
+
+  log = { ...log, connection: 'CONNECTING' };
+  await clock.advance(15_000);
+  expect(now().statusTone).toBe('disconnected');
+  log = { ...log, connection: 'CONNECTED' };
+  await clock.advance(15_000);
+  expect(now().statusTone).toBe('connected');
+});
+
+test('a poll that failed is an error until the next one succeeds', async () => {
+  begin();
+  fake.backend('/check_logs', failed(500, 'Backend is busy'));
+  await clock.advance(15_000);
+  expect(now().lastError).toBe('Backend is busy');
+  fake.backend('/check_logs', [{ ...log, connection: 'DISCONNECTED' }]);
+  await clock.advance(15_000);
+  expect(now().lastError).toBe('');
+});
+
+test('start-up data that was read before the connect neither undoes nor completes it', async () => {
+  begin('', 'ERROR');
+  await connect();
+  for (const status of ['DISCONNECTED', 'CONNECTED']) {
+    controller.update({ ...inputs, startup: startup('', status) });
+    expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { attempt: 1 } });
+  }
+});
+
+test('a connect under way ends with the profile that it was for', async () => {
+  begin();
+  await connect();
+  const other = startup();
+  const selectedProfile = other.bootstrap.selectedProfile && { ...other.bootstrap.selectedProfile, user: 'Home.ovpn' };
+  controller.update({ ...inputs, startup: { ...other, bootstrap: { ...other.bootstrap, selectedProfile } } });
+  expect(now()).toMatchObject({ statusTone: 'disconnected', connectProgress: { active: false } });
+  await clock.advance(30_000);
+  expect(now().lastError).toBe('');
+  expect(paths()).toEqual(['/command_vpn']);
+});
+
+test('without an account nothing can be connected; with it, a tunnel that stayed up is found at once', async () => {
+  begin('', 'CONNECTED');
+  controller.update({ ...inputs, enabled: false });
+  await connect();
+  expect(now()).toMatchObject({ statusTone: 'disconnected', powerButtonDisabled: true, lastError: '' });
+  expect(paths()).not.toContain('/command_vpn');
+
+  log = { ...log, connection: 'CONNECTED' };
+  controller.update({ ...inputs, startup: startup() });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('connected');
+});
+
+test('rates show while somebody looks, and catch up afterwards', async () => {
+  begin('', 'CONNECTED');
+  const traffic = (totalDownload: number) =>
+    fake.push('vpn-traffic', { totalUpload: 0, totalDownload, source: 'socket', ts: clock.now() });
+  const live = () => controller.live.getState();
+  traffic(1000);
+  expect(live()).toMatchObject({
+    liveTraffic: { totalDownloadBytes: 1000, downloadBytesPerSec: 0 },
+    trafficSamples: [],
+  });
+  await clock.advance(2000);
+  traffic(2_001_000);
+  expect(live().liveTraffic.downloadBytesPerSec).toBe(1_000_000);
+  visible = false;
+  await clock.advance(13_000);
+  expect(live().sessionSeconds).toBe(2);
+  visible = true;
+  await clock.advance(1000);
+  expect(live()).toMatchObject({ sessionSeconds: 16, liveTraffic: { downloadBytesPerSec: 0 } });
+  expect(live().trafficSamples).toHaveLength(1);
+});

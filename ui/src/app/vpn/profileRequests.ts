@@ -1,0 +1,165 @@
+/** The backend calls that change access profiles. Each one that can be refused throws words fit to show. */
+import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
+import { bridgeFunction } from '../bridge.ts';
+import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { plainText, profileStem } from './profileText.ts';
+import { contentType } from './vpnRequests.ts';
+
+/** The backend's words for a refusal, or the caller's own. */
+function refusal({ body }: EndpointResponse, fallback: string): string {
+  const error = asRecord(body)?.error;
+  return String(error || (typeof body === 'string' && body.trim()) || fallback);
+}
+
+async function accepted(call: Promise<EndpointResponse>, failure: string): Promise<EndpointResponse> {
+  const reply = await call;
+  if (!reply.ok) throw new Error(refusal(reply, failure));
+  return reply;
+}
+
+/** Makes a profile the active one. */
+export const changeCompany = (profile: ProfileIdentity): Promise<unknown> =>
+  accepted(
+    fetchEndpointResponse('POST /change_company', { json: { ...profile, change_company: true } }),
+    'Failed to change profile.',
+  );
+
+export interface Certificate extends ProfileIdentity {
+  name: string;
+}
+const certificatePayload = ({ email, companyid, licenseid, name, commonname, profile }: Certificate) => ({
+  email,
+  companyid,
+  licenseid,
+  name,
+  commonname: commonname || null,
+  profile,
+});
+
+export const selectCertificate = (certificate: Certificate): Promise<unknown> =>
+  accepted(
+    fetchEndpointResponse('POST /change_company', {
+      json: { ...certificatePayload(certificate), change_company: true },
+    }),
+    'Failed to select certificate.',
+  );
+
+/** Asks for the certificate to be issued; a live connection keeps its profile. */
+export const registerCertificate = (certificate: Certificate, keepSelection: boolean): Promise<unknown> =>
+  accepted(
+    fetchEndpointResponse('POST /change_company', {
+      json: { ...certificatePayload(certificate), pre_reg: true, preserve_current_selection: keepSelection },
+    }),
+    'Failed to start certificate registration.',
+  );
+
+export const deleteProfile = (profile: ProfileIdentity & { profile_type: string }): Promise<unknown> =>
+  accepted(
+    fetchEndpointResponse('POST /command_vpn', {
+      json: { ...profile, action: 'delete', [`delete-${profile.profile}`]: `delete-${profile.profile}` },
+    }),
+    'Failed to delete profile.',
+  );
+
+export type IssuedCertificate = 'issued' | 'waiting';
+
+/** Fetches a registered certificate once it is issued; throws when it never will be. */
+export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {
+  const { email, companyid, licenseid, commonname, profile } = target;
+  try {
+    const answer = await fetchEndpointRecord('POST /command_vpn', {
+      json: { fetchnewcert: 'fetchnewcert', email, companyid, licenseid, commonname, profile },
+    });
+    const status = plainText(answer.status).toUpperCase();
+    const error = answer.error || answer.message;
+    if (error || status === 'ERROR') throw new Error(String(error || 'Failed to fetch the certificate from PXDS.'));
+    return status === 'NO NEW CERT' ? 'waiting' : 'issued';
+  } catch (error) {
+    if (isTransientFetchError(errorText(error))) return 'waiting';
+    throw error;
+  }
+}
+
+/** Until the certificate is issued, the certificate server does not know its owner. */
+export const isTransientFetchError = (text: string): boolean =>
+  ['user is not authenticated', 'code: 805'].some((known) => text.toLowerCase().includes(known));
+
+export type CertificateRecord = Record<string, unknown>;
+const certificateRecords = (body: unknown): CertificateRecord[] =>
+  Array.isArray(body) ? body.filter((item) => asRecord(item) !== null) : [];
+
+export async function fetchPxdsOptions(
+  enrolment: Pick<ProfileIdentity, 'email' | 'companyid' | 'licenseid'>,
+): Promise<CertificateRecord[]> {
+  const call = fetchEndpointResponse('POST /pxds_options', { json: enrolment });
+  return certificateRecords((await accepted(call, 'Failed to load certificate options.')).body);
+}
+
+/** Whether this computer offers a Local AD sign-in. Never throws. */
+export async function hasLocalAdLogin(): Promise<boolean> {
+  try {
+    return Boolean((await fetchEndpointRecord('GET /has_local_ad_login')).status);
+  } catch {
+    return false;
+  }
+}
+
+export const LOCAL_AD_START_FAILED = 'Unable to start Local AD authentication.';
+
+export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
+  const reply = await fetchEndpointResponse('GET /start_local_ad_auth');
+  const { error, message } = asRecord(reply.body) ?? {};
+  if (!reply.ok) throw new Error(String(error || message || refusal(reply, LOCAL_AD_START_FAILED)));
+  if (plainText(error)) throw new Error(plainText(error));
+  return certificateRecords(reply.body);
+}
+
+/** The outcome arrives on `auth-started` and `ad-auth-result`. */
+export const startMicrosoftAdAuth = (): void => bridgeFunction('startAdAuth', 'The sign-in bridge is unavailable.')();
+
+export async function importOvpnProfile(file: File): Promise<void> {
+  const part: UploadFilePart = {
+    field: 'certificate',
+    filename: file.name || 'profile.ovpn',
+    content_type: file.type || 'application/octet-stream',
+    data: await readFileAsBase64(file),
+  };
+  await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), 'Failed to import profile.');
+}
+
+export const readFileAsBase64 = (file: File): Promise<string> =>
+  new Promise((done, fail) => {
+    const reader = new FileReader();
+    reader.onerror = () => fail(new Error('Unable to read file.'));
+    reader.onload = () => {
+      const data = String(reader.result).split('base64,', 2)[1];
+      if (data === undefined) fail(new Error('Unable to encode file.'));
+      else done(data);
+    };
+    reader.readAsDataURL(file);
+  });
+
+const qrPayload = ({ email, companyid, licenseid, commonname, profile }: ProfileIdentity): TunnelRequest => ({
+  email,
+  companyid,
+  licenseid,
+  commonname,
+  user: profileStem(profile),
+});
+
+/** The profile's MFA enrolment code as an image address; null when none is stored. */
+export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelRequest): Promise<string | null> {
+  const reply = await fetchEndpointResponse('POST /get_qrcode', {
+    json: 'user' in profile ? profile : qrPayload(profile),
+  });
+  if (reply.ok) {
+    return typeof reply.body === 'string' ? `data:${contentType(reply) || 'image/png'};base64,${reply.body}` : null;
+  }
+  const reason = refusal(reply, 'Failed to load QR code.');
+  if (reply.status === 404 || /not found/i.test(reason)) return null;
+  throw new Error(reason);
+}
+
+export const deleteProfileQrCode = (profile: ProfileIdentity): Promise<unknown> =>
+  accepted(fetchEndpointResponse('POST /delete_qrcode', { json: qrPayload(profile) }), 'Failed to delete QR code.');

@@ -1,0 +1,79 @@
+/** What the runtime believes of the backend's polls and pushes. */
+import type { VpnStatusEvent } from '../../../../contract/index.ts';
+import { isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
+import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
+
+/** The memory of consecutive polls while connected. */
+export interface StatusPollTracker {
+  reconnecting: boolean;
+  misses: number;
+  /** Several polls in a row found no tunnel. */
+  drop: boolean;
+  /** False after a pushed "connected", until the log has caught up with it. */
+  confirmed: boolean;
+  unconfirmedPolls: number;
+}
+
+export const CONFIRMED_POLLS: StatusPollTracker = {
+  reconnecting: false,
+  misses: 0,
+  drop: false,
+  confirmed: true,
+  unconfirmedPolls: 0,
+};
+export const UNCONFIRMED_POLLS: StatusPollTracker = { ...CONFIRMED_POLLS, confirmed: false };
+
+const MISSES_BEFORE_DROP = 2;
+const UNTRUSTED_POLLS = 7;
+
+export function advanceStatusPollTracker(label: string, tracker: StatusPollTracker): StatusPollTracker {
+  if (label === 'CONNECTED') return CONFIRMED_POLLS;
+  if (!tracker.confirmed && tracker.unconfirmedPolls < UNTRUSTED_POLLS) {
+    return { ...UNCONFIRMED_POLLS, unconfirmedPolls: tracker.unconfirmedPolls + 1 };
+  }
+  if (label === 'CONNECTING') return { ...CONFIRMED_POLLS, reconnecting: true };
+  const misses = tracker.misses + 1;
+  if (misses >= MISSES_BEFORE_DROP) return { ...CONFIRMED_POLLS, drop: true };
+  return { ...CONFIRMED_POLLS, misses, reconnecting: tracker.reconnecting };
+}
+
+/**
+ * A poll alone never takes the runtime to a disconnected state: that needs a push, a failure or
+ * several polls. The exception is a way down that the backend began and whose end was never pushed.
+ */
+export function shouldAdoptPolledStatus(current: string, polled: string): boolean {
+  if (polled === 'CONNECTED') return true;
+  if (current === 'CONNECTED') return false;
+  return polled === 'CONNECTING' || (current === 'DISCONNECTING' && polled === 'DISCONNECTED');
+}
+
+/** A tunnel's log as one poll reads it. */
+export interface PolledStatus {
+  label: string;
+  /** Why the tunnel failed; empty when it has not. */
+  failure: string;
+  authFailed: boolean;
+}
+
+export function readPolledStatus(log: ConnectionLogRecord | null): PolledStatus {
+  const label = normalizeStatusLabel(log?.connection);
+  const issue = String(log?.issue_message ?? '').trim();
+  return {
+    label,
+    failure: isFailureLabel(label) ? issue || GENERIC_CONNECT_FAILURE : '',
+    authFailed: issue.toUpperCase() === 'AUTH FAILED',
+  };
+}
+
+/** Whether a connect that was sent with a code has ended on the code; `current` is the label after the poll. */
+export const isWrongMfaOutcome = (current: string, { label, authFailed }: PolledStatus): boolean =>
+  statusToneOf(current) === 'disconnected' && (authFailed || label === 'ERROR' || label === 'DISCONNECTED');
+
+/** The pushed label with the reason of a failure; null for what the channel carries beside the tunnel's state. */
+export function readVpnStatusEvent(event: VpnStatusEvent): { label: string; reason: string } | null {
+  if (!('state' in event)) return null;
+  const reason = event.abort ? event.reason.trim() : '';
+  const label = reason ? 'ERROR' : normalizeStatusLabel(event.state, '');
+  return label ? { label, reason } : null;
+}

@@ -1,0 +1,52 @@
+/** The backend calls of the tunnel itself. */
+import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import type { ConnectCommand } from '../../../../contract/endpoints/tunnel.ts';
+import type { EndpointResponse } from '../../../../contract/index.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
+
+/** The details of a running tunnel by their labels, or an `error`. */
+export type ConnectionDataRecord = Record<string, unknown>;
+
+const LIVE_LOG_LINES = 200;
+
+export async function fetchConnectionLogs(): Promise<ConnectionLogRecord[]> {
+  const logs = await fetchEndpoint('GET /check_logs');
+  return Array.isArray(logs) ? logs.filter((log) => asRecord(log) !== null) : [];
+}
+
+export const fetchConnectionData = (tunnel: TunnelRequest) => fetchEndpoint('POST /connection_data', { json: tunnel });
+
+export const fetchConnectionLiveLogs = (tunnel: TunnelRequest) =>
+  fetchEndpointRecord('POST /connection_live_logs', { json: { ...tunnel, limit: LIVE_LOG_LINES } });
+
+export const sendVpnCommand = (command: ConnectCommand) =>
+  fetchEndpointResponse('POST /command_vpn', { json: command });
+
+/** Ends any tunnel and any connect under way. Throws when the backend could not. */
+export async function forceDisconnect(): Promise<void> {
+  const { error } = await fetchEndpointRecord('GET /disconnect_force');
+  if (error) throw new Error(String(error));
+}
+
+export const buildVpnCommand = (base: NamedProfile, mfa = ''): ConnectCommand => ({
+  ...base,
+  action: 'connect',
+  [`connect-${base.profile}`]: `connect-${base.profile}`,
+  ...(mfa && { mfa }),
+});
+
+/** Why a connect was refused; empty when the backend took it. */
+export function connectReplyError({ ok, body }: Pick<EndpointResponse, 'ok' | 'body'>, fallback: string): string {
+  const { error, message } = asRecord(body) ?? {};
+  if (ok === true) return error ? String(error).trim() || fallback : '';
+  const reason = typeof body === 'string' ? body.trim() : String(error || message || '').trim();
+  return reason || fallback;
+}
+
+/** The backend did not connect: the user must first scan the profile's enrolment QR code. */
+export const isQrImageReply = (reply: EndpointResponse): boolean =>
+  reply.ok === true && reply.body_type === 'base64' && contentType(reply).toLowerCase().startsWith('image/');
+
+export const contentType = ({ headers }: EndpointResponse): string =>
+  headers?.['Content-Type'] ?? headers?.['content-type'] ?? '';
