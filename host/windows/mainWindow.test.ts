@@ -137,6 +137,22 @@ test('on a lower display the window is lower too, and has its height back on the
   expect(main().bounds).toEqual(rect(300, 20, 500, 600));
 });
 
+test('when the desktop draws larger or smaller, the window comes anew at the same spot', () => {
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().moveTo({ x: 1000, y: 300 });
+  vi.advanceTimersByTime(300);
+  services.platform.rescale({ workArea: rect(0, 0, 960, 540), scaleFactor: 2 });
+  expect([main().destroyed, main().options.show]).toEqual([false, 'when-painted-without-focus']);
+  expect(main().bounds).toEqual(rect(324, 20, 500, 508));
+
+  main().finishLoad();
+  main().hide();
+  services.platform.rescale({ workArea: screen });
+  expect(main().options.show).toBe('never');
+  expect(main().bounds).toEqual(rect(1000, 300, 500, 600));
+});
+
 test('a page whose process ends is loaded again, after a pause when that was soon', () => {
   mainWindow.createMainWindow();
   const reloadsAfter = (wait: number) => {

@@ -1,6 +1,6 @@
 import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
 import { createSignal } from '../../platform/signal.ts';
-import type { DesktopWindow, Rect } from '../../platform/types.ts';
+import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { createAppWindow, whenSettled } from './appWindow.ts';
@@ -16,6 +16,7 @@ import {
 import { rectFromBounds, sameSize } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
+import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import type { WindowState } from './windowState.ts';
 
 const LINK_MAX_LENGTH = 4096;
@@ -35,6 +36,7 @@ export function createMainWindowController(services: Services, state: WindowStat
   let layoutChange = Promise.resolve();
 
   const layout = (): MainWindowLayout => ({ expanded: state.config.mainWindowExpanded });
+  const scale = () => platform.displays.primary().scaleFactor;
   const size = () => mainWindowSize(state.config.mainWindowExpanded);
   /** The size that the window was last given; a desktop may have another mind. */
   let givenSize = size();
@@ -44,9 +46,10 @@ export function createMainWindowController(services: Services, state: WindowStat
       platform.displays.all().map((display) => display.workArea),
     );
 
-  function createMainWindow(): void {
+  function createMainWindow(show: WindowOptions['show'] = 'when-painted'): void {
     const window = createAppWindow(services, '#/boot', {
       bounds: getWindowPlacement(),
+      show,
       fixedSize: true,
       frameless: true,
       allowClose: () => {
@@ -94,11 +97,18 @@ export function createMainWindowController(services: Services, state: WindowStat
 
   function getWindowPlacement(): Rect {
     const saved = normalizeMainWindowBounds(state.config.mainWindowBounds, state.config.mainWindowExpanded);
-    const isUsable = saved && isRestorable(saved);
-    const { workArea } = isUsable ? platform.displays.matching(saved) : platform.displays.primary();
+    const scaleThen = savedScale(saved);
+    const place = saved && atScale(saved, scaleThen, scale());
+    const isUsable = place && isRestorable(place);
+    const display = isUsable ? platform.displays.matching(place) : platform.displays.primary();
+    const { workArea } = display;
     givenSize = sizeWithin(size(), workArea);
     if (!isUsable) return defaultMainWindowBounds(workArea, givenSize);
-    return sameSize(givenSize, size()) ? saved : mainWindowBoundsAtSize(saved, givenSize, workArea);
+    if (scaleThen !== scale()) {
+      const sizeThen = sizeWithin(size(), atScale(workArea, scale(), scaleThen));
+      return rescaledPlace({ ...saved, ...sizeThen }, scaleThen, givenSize, display);
+    }
+    return sameSize(givenSize, place) ? place : mainWindowBoundsAtSize(place, givenSize, workArea);
   }
 
   /** Gives the window the layout's size, or what its display has room for. */
@@ -113,7 +123,7 @@ export function createMainWindowController(services: Services, state: WindowStat
   /** A place that no display shows is not worth remembering. */
   function saveMainWindowBounds({ x, y }: Rect): void {
     const bounds = rectFromBounds({ x, y, ...size() });
-    if (isRestorable(bounds)) state.change({ mainWindowBounds: bounds });
+    if (isRestorable(bounds)) state.change({ mainWindowBounds: savedPlace(bounds, scale()) });
   }
 
   function focusMainWindow(): void {
@@ -153,6 +163,17 @@ export function createMainWindowController(services: Services, state: WindowStat
   function showMainWindowOnPage(page: unknown): void {
     bringForwardWith('navigate-to-page', { page: textOf(page).trim() });
   }
+
+  platform.onRescaled(() => {
+    if (!mainWindow) return;
+    const { visible, minimized } = mainWindow;
+    mainWindow.destroy();
+    createMainWindow(visible ? 'when-painted-without-focus' : 'never');
+    const stop = mainWindow.on('shown', () => {
+      stop();
+      if (minimized) mainWindow?.minimize();
+    });
+  });
 
   return {
     /** Null until there is one, and when it is gone. */

@@ -1,6 +1,7 @@
 import type { Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
 import { bottom, clamp, getVisibleArea, right } from './rects.ts';
+import { type SavedPlace, savedPlace, savedScale } from './savedPlace.ts';
 
 export const APP_WINDOW_WIDTH = 500;
 export const APP_WINDOW_HEIGHT = 600;
@@ -26,12 +27,12 @@ export function sizeWithin({ width, height }: Size, workArea: Rect): Size {
 }
 
 /** A saved place at the layout's own size, whatever size was saved with it. */
-export function normalizeMainWindowBounds(value: unknown, expanded: boolean): Rect | null {
+export function normalizeMainWindowBounds(value: unknown, expanded: boolean): SavedPlace | null {
   const saved = recordOf(value);
   const x = numberOf(saved?.x, Number.NaN);
   const y = numberOf(saved?.y, Number.NaN);
   if (Number.isNaN(x) || Number.isNaN(y)) return null;
-  return { x: Math.round(x), y: Math.round(y), ...mainWindowSize(expanded) };
+  return savedPlace({ x: Math.round(x), y: Math.round(y), ...mainWindowSize(expanded) }, savedScale(saved));
 }
 
 export function isRestorableMainWindowBounds(bounds: Rect, workAreas: Rect[]): boolean {

@@ -44,7 +44,7 @@ export interface XConnection {
   /** What the window manager understands. */
   readonly supported: ReadonlySet<number>;
   /** How many pixels of the screen one pixel of a page takes. */
-  readonly scale: number;
+  scale: number;
 }
 
 export const eventMask = { structure: 1 << 17, substructure: 1 << 19, property: 1 << 22 };
@@ -76,8 +76,27 @@ export async function connectDisplay(): Promise<XConnection> {
   };
   // A window manager may start later than the client, or be replaced.
   client.on('event', ({ wid, atom }) => wid === root && atom === atoms._NET_SUPPORTED && void readSupported());
-  const [resources] = await Promise.all([readProperty(connection, root, 'RESOURCE_MANAGER'), readSupported()]);
-  return { ...connection, scale: scaleOf(resources.toString()) };
+  await Promise.all([
+    readSupported(),
+    readScale(connection).then((scale) => {
+      connection.scale = scale;
+    }),
+  ]);
+  return connection;
+}
+
+/** Tells when the desktop draws at another scale than the one that the connection goes by. */
+export function followScale(connection: XConnection, changed: (scale: number) => void) {
+  const { client, root, atoms } = connection;
+  client.on('event', async ({ wid, atom }) => {
+    if (wid !== root || atom !== atoms.RESOURCE_MANAGER) return;
+    const scale = await readScale(connection);
+    if (scale !== connection.scale) changed(scale);
+  });
+}
+
+async function readScale(connection: XConnection): Promise<number> {
+  return scaleOf((await readProperty(connection, connection.root, 'RESOURCE_MANAGER')).toString());
 }
 
 /** Desktops tell how large they draw by the dots per inch of their text, of which 96 are the ordinary size. */

@@ -14,33 +14,35 @@ interface Monitor {
 
 /** The displays as they are now; a change of screens or panels is taken over as it happens. */
 export async function followDisplays(x: XConnection): Promise<Displays> {
-  const { client, root, atoms, scale } = x;
+  const { client, root, atoms } = x;
   const randr = await answer<RandR>((done) => client.require('randr', done)).catch(() => null);
 
-  const read = async (): Promise<[Display, ...Display[]]> => {
+  const read = async () => {
     const [monitors, ofEach, [ofAll = NOWHERE]] = await Promise.all([
       readMonitors(x, randr),
       readRects(x, '_GTK_WORKAREAS_D0'),
       readRects(x, '_NET_WORKAREA'),
     ]);
     const bounds = monitors.map((monitor) => monitor.bounds);
-    const free = workAreas(bounds, ofEach, ofAll);
-    const toDisplay = ({ id, bounds }: Monitor, at: number): Display => ({
-      id,
-      bounds: pagePixels(bounds, scale),
-      workArea: pagePixels(free[at] ?? bounds, scale),
-      scaleFactor: scale,
-    });
+    return { monitors, free: workAreas(bounds, ofEach, ofAll) };
+  };
+  let { monitors, free } = await read();
+  const panels = [atoms._GTK_WORKAREAS_D0, atoms._NET_WORKAREA];
+  client.on('event', async ({ wid, name, atom = 0 }) => {
+    if (wid === root && (name === 'ConfigureNotify' || panels.includes(atom))) ({ monitors, free } = await read());
+  });
+
+  const toDisplay = ({ id, bounds }: Monitor, at: number): Display => ({
+    id,
+    bounds: pagePixels(bounds, x.scale),
+    workArea: pagePixels(free[at] ?? bounds, x.scale),
+    scaleFactor: x.scale,
+  });
+  const all = (): [Display, ...Display[]] => {
     const [first, ...others] = monitors;
     return [toDisplay(first, 0), ...others.map((monitor, at) => toDisplay(monitor, at + 1))];
   };
-  let displays = await read();
-  const panels = [atoms._GTK_WORKAREAS_D0, atoms._NET_WORKAREA];
-  client.on('event', async ({ wid, name, atom = 0 }) => {
-    if (wid === root && (name === 'ConfigureNotify' || panels.includes(atom))) displays = await read();
-  });
-
-  return { all: () => displays, primary: () => displays[0], matching: (rect) => matchingDisplay(displays, rect) };
+  return { all, primary: () => all()[0], matching: (rect) => matchingDisplay(all(), rect) };
 }
 
 async function readRects(x: XConnection, name: AtomName): Promise<Rect[]> {
