@@ -106,6 +106,8 @@ function browserArguments({ profileDir, windowClass, scale, features }: BrowserO
 
 const PREFERENCES = {
   browser: { custom_chrome_frame: false },
+  // With the desktop's own theme, the browser gives windows their frame back whenever that changes.
+  extensions: { theme: { system_theme: 0 } },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
