@@ -4,7 +4,7 @@ import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
 import { pagePixels, screenPixels } from './pixels.ts';
-import { sizeHints } from './sizeHints.ts';
+import { STATIC_GRAVITY, sizeHints } from './sizeHints.ts';
 
 /** A browser window as the desktop sees it: its place, its state, and what the window manager knows of it. */
 export interface XWindow {
@@ -42,6 +42,8 @@ export interface XWindowOptions {
 
 const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
+/** All four numbers are given, for the page itself, as the user's own wish. */
+const MOVE_AND_RESIZE = STATIC_GRAVITY | (0b1111 << 8) | (2 << 12);
 const RESIZE_MOVE_MINIMIZE_CLOSE = 2 | 4 | 8 | 32;
 const TO_ITS_OWNER = 0;
 const FROM_ELSEWHERE = 3;
@@ -126,6 +128,14 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     bounds = now;
     if (now.x !== before.x || now.y !== before.y) moved.raise(now);
     if (now.width !== before.width || now.height !== before.height) resized.raise(now);
+  }
+
+  /** A program's own wish KDE keeps above the lowest panel of all displays; the user's it grants. */
+  function askForPlace(place: Rect) {
+    const { x: left, y: top, width, height } = place;
+    if (x.supported.has(atoms._NET_MOVERESIZE_WINDOW))
+      client.SendClientMessage(root, id, atoms._NET_MOVERESIZE_WINDOW, 32, [MOVE_AND_RESIZE, left, top, width, height]);
+    else client.ConfigureWindow(id, place);
   }
 
   async function readState() {
@@ -226,7 +236,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       });
       if (options.fixedSize)
         pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(wanted), true, undefined, true));
-      client.ConfigureWindow(id, pixels(wanted));
+      askForPlace(pixels(wanted));
       await answered;
       return bounds;
     },
