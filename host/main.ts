@@ -1,12 +1,11 @@
 import { userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
+import { startBrowser } from '../platform/browser.ts';
 import { acquireInstanceLock } from '../platform/instanceLock.ts';
-import { openPlatform } from '../platform/platform.ts';
 import { PlatformError } from '../platform/platformError.ts';
 import { createLog } from './log.ts';
 import { deservesRelaunch, relaunch } from './relaunch.ts';
 import { startHost } from './start.ts';
-import { tellFailure } from './tellFailure.ts';
 
 const { env } = process;
 const folder = join(import.meta.dirname, '..');
@@ -25,7 +24,8 @@ const host = await startHost({
   launch: { args: process.argv.slice(2), folder: process.cwd() },
   guardName: `orvex-client-singleton-${userInfo().uid}`,
   acquireInstanceLock,
-  openPlatform,
+  startBrowser,
+  openPlatform: async (options) => (await import('../platform/platform.ts')).openPlatform(options),
   relaunch,
   exit: process.exit,
   tellFailure: tell,
@@ -43,6 +43,7 @@ async function startOver(error: Error): Promise<never> {
   process.exit(1);
 }
 
-function tell(reason: string): Promise<void> {
+async function tell(reason: string): Promise<void> {
+  const { tellFailure } = await import('./tellFailure.ts');
   return tellFailure(reason, join(folder, 'res/app_icon.png'));
 }

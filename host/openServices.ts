@@ -1,14 +1,16 @@
 import { mkdirSync } from 'node:fs';
+import type { ScaledBrowser } from '../platform/browser.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
-import { engineFeatures } from './engineFeatures.ts';
 import { createLifecycle } from './lifecycle.ts';
-import { buildRendererAppUrl } from './pageAddress.ts';
-import { pageStorageDir } from './paths.ts';
-import type { Log, Paths, Services } from './services.ts';
-import { loadSettings } from './settings.ts';
+import type { Services } from './services.ts';
 import type { HostEnvironment } from './start.ts';
+
+/** What there is before the rest of the host has been read. */
+export type Beginnings = Pick<Services, 'log' | 'paths' | 'settings' | 'buildRendererAppUrl'> & {
+  browser: ScaledBrowser;
+};
 
 /** What the services need of the controllers that are made with them. */
 interface Served {
@@ -19,20 +21,21 @@ interface Served {
 }
 
 export async function openServices(
-  { env, application, launch, openPlatform, relaunch, exit }: HostEnvironment,
-  paths: Paths,
-  log: Log,
+  { env, application, openPlatform, relaunch, exit }: HostEnvironment,
+  { browser, ...beginnings }: Beginnings,
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
-  mkdirSync(paths.appData, { recursive: true });
-  const settings = loadSettings(env, paths.installPrefix, application.development, log);
+  const { log, paths, settings } = beginnings;
+  try {
+    mkdirSync(paths.appData, { recursive: true });
+  } catch (error) {
+    log.devError('Settings cannot be kept:', error);
+  }
 
   const platform = await openPlatform({
     name: 'Orvex Client',
     icon: paths.resolveResourcePath('res', 'app_icon.png'),
-    profileDir: pageStorageDir(paths.configHome),
-    browser: settings.browser ?? undefined,
-    features: engineFeatures(env, launch.args),
+    browser,
     bridge: { ...served.pages, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
@@ -47,19 +50,6 @@ export async function openServices(
     lifecycle,
     broadcastToRenderer,
   });
-  const page = {
-    file: paths.resolveResourcePath('ui', 'dist', 'index.html'),
-    devServer: settings.rendererDevServerUrl,
-  };
 
-  return {
-    platform,
-    paths,
-    settings,
-    log,
-    backend,
-    lifecycle,
-    broadcastToRenderer,
-    buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),
-  };
+  return { ...beginnings, platform, backend, lifecycle, broadcastToRenderer };
 }

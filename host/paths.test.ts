@@ -39,10 +39,10 @@ test("a file of the installation wins over the application's own", () => {
 test('the page storage of an older version is taken over once', () => {
   const { dir } = createFakeServices();
   mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
-  expect(pageStorageDir(dir)).toBe(join(dir, 'Orvex Client'));
+  expect(pageStorageDir(dir, null)).toBe(join(dir, 'Orvex Client'));
   expect(existsSync(join(dir, 'Orvex Client/Local Storage'))).toBe(true);
   mkdirSync(join(dir, 'orvex-client-linux'));
-  pageStorageDir(dir);
+  pageStorageDir(dir, null);
   expect(existsSync(join(dir, 'orvex-client-linux'))).toBe(true);
 });
 

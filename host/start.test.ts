@@ -42,6 +42,7 @@ beforeEach(() => {
       environment.launchAgain = onLaterLaunch;
       return true;
     },
+    startBrowser: vi.fn(),
     openPlatform: async (options) => {
       environment.options = options;
       return desktop;
@@ -120,7 +121,6 @@ test.each([
 });
 
 test('an instance that is refused starts nothing and writes nothing', async () => {
-  const openPlatform = vi.spyOn(environment, 'openPlatform');
   expect(await startHost({ ...environment, acquireInstanceLock: async () => false })).toBeNull();
 
   const asked = vi.fn();
@@ -130,7 +130,7 @@ test('an instance that is refused starts nothing and writes nothing', async () =
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
   holder.close();
 
-  expect(openPlatform).not.toHaveBeenCalled();
+  expect(environment.startBrowser).not.toHaveBeenCalled();
   expect(existsSync(join(dir, 'config'))).toBe(false);
 });
 

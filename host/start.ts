@@ -1,13 +1,12 @@
+import type { BrowserOptions, ScaledBrowser } from '../platform/browser.ts';
 import type { Launch } from '../platform/instanceLock.ts';
 import type { Platform, PlatformOptions } from '../platform/types.ts';
-import { ageFileFromArgs } from '../tools/ageFileType.ts';
-import { createControllers } from './controllers.ts';
+import { engineFeatures } from './engineFeatures.ts';
 import { createLog } from './log.ts';
-import { registerChromeNativeHost } from './nativeMessagingHost.ts';
-import { openServices } from './openServices.ts';
-import { type Application, openSocketDirectory, resolvePaths } from './paths.ts';
-import { deservesRelaunch } from './relaunch.ts';
+import { buildRendererAppUrl } from './pageAddress.ts';
+import { type Application, openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
 import type { Lifecycle } from './services.ts';
+import { loadSettings } from './settings.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
 
 /** What the host stands on; a test runs several hosts in one process. */
@@ -19,6 +18,7 @@ export interface HostEnvironment {
   guardName: string;
   /** False when the client runs already; that instance then hears of this launch. */
   acquireInstanceLock(socket: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
+  startBrowser(options: BrowserOptions): ScaledBrowser;
   openPlatform(options: PlatformOptions): Promise<Platform>;
   /** Starts the client again once this process has ended. */
   relaunch(): void;
@@ -40,66 +40,31 @@ export async function startHost(environment: HostEnvironment): Promise<Lifecycle
 async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch) => void) {
   const { env, application, launch, guardName, acquireInstanceLock } = environment;
   const log = createLog(application, env);
-  const paths = resolvePaths(env, application, openSocketDirectory(env, log), log);
+  const sockets = openSocketDirectory(env, log);
+  const paths = resolvePaths(env, application, sockets, log);
   const lock = paths.socketPath('instance');
   if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
   // Anybody may knock at the guard; while there is the lock, the user's own later starts come to that.
   if (!(await acquireSingletonGuard(guardName, lock ? () => {} : onOtherLaunch))) return null;
 
-  const services = await openServices(environment, paths, log, {
-    pages: {
-      request: (...call) => pages.request(...call),
-      message: (...call) => pages.message(...call),
-    },
-    windows: () => [
-      ...(mainWindow.window ? [mainWindow.window] : []),
-      ...toolWindows.windows.map((tool) => tool.window),
-    ],
-    beforeQuit() {
-      toolWindows.hideAllWidgetWindows();
-      pushSockets.closeSocketServers();
-      backend.stop();
-    },
+  const settings = loadSettings(env, paths.installPrefix, application.development, log);
+  const page = {
+    file: paths.resolveResourcePath('ui', 'dist', 'index.html'),
+    devServer: settings.rendererDevServerUrl,
+  };
+  const browser = environment.startBrowser({
+    program: settings.browser ?? undefined,
+    profileDir: pageStorageDir(paths.configHome, sockets),
+    features: engineFeatures(env, launch.args),
+    firstPage: buildRendererAppUrl(page),
   });
-  const { platform, backend, lifecycle, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
-
-  void pushRouter.startDataSocketServer();
-  void pushRouter.startVpnStatusSocketServer();
-  try {
-    registerChromeNativeHost(services, backend.resolveCommand());
-  } catch (error) {
-    log.devError('Could not register the Chrome extension native host:', error);
-  }
-  backend.initPythonBridge();
-
-  appearance.applyAppearance();
-  mainWindow.createMainWindow();
-  tray.createTray();
-  openNamedFile(launch);
-
-  const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
-  platform.power.onResume(tellResumed);
-  platform.power.onUnlock(tellResumed);
-  void platform.lost.then(async (reason) => {
-    log.logStartup(`the browser is gone (${reason})`);
-    if (deservesRelaunch(env)) return lifecycle.restart();
-    await environment.tellFailure(`The browser that shows its windows has ended: ${reason}`);
-    lifecycle.quit(1);
+  // Nothing takes as long as the browser: the rest of the host is read while it starts.
+  const { runHost } = await import('./run.ts');
+  return runHost(environment, {
+    log,
+    paths,
+    settings,
+    browser,
+    buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),
   });
-
-  function comeForward(launch?: Launch): void {
-    // Whoever starts the client while it ends wants it back.
-    if (lifecycle.isQuitting) {
-      environment.relaunch();
-      return;
-    }
-    mainWindow.focusMainWindow();
-    if (launch) openNamedFile(launch);
-  }
-  /** A double-click on an encrypted file starts the client with it. */
-  function openNamedFile({ args, folder }: Launch): void {
-    mainWindow.showFileEncryptionFor(ageFileFromArgs(args, folder));
-  }
-  return { lifecycle, comeForward };
 }

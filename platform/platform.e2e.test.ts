@@ -2,10 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startBrowser } from './browser.ts';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import { next, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -64,21 +65,39 @@ test('when the desktop draws larger, windows give way to new ones that are as la
 });
 
 test('a browser that cannot start is a loss too', async () => {
-  const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'other'), bridge: real.host };
-  const platform = await openPlatform({ ...options, browser: '/bin/false' });
+  const browser = startBrowser({ program: '/bin/false', profileDir: join(real.folder, 'other') });
+  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
   platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
   expect(await platform.lost).toBe('The browser did not start: exit code 1.');
   await platform.close();
 });
 
 test('without a display or a browser it says what is missing', async () => {
-  const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'unused'), bridge: real.host };
+  const profileDir = join(real.folder, 'unused');
+  const browser = startBrowser({ program: '/bin/true', profileDir });
   vi.stubEnv('PATH', '/nowhere');
-  await expect(openPlatform(options)).rejects.toThrow(/^No browser found\. Install Chromium/);
+  expect(() => startBrowser({ profileDir })).toThrow(/^No browser found\. Install Chromium/);
   for (const display of ['', ':987']) {
     vi.stubEnv('DISPLAY', display);
-    await expect(openPlatform({ ...options, browser: '/bin/true' })).rejects.toThrow(PlatformError);
+    const opening = openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+    await expect(opening).rejects.toThrow(PlatformError);
   }
   vi.unstubAllEnvs();
-  expect(existsSync(options.profileDir)).toBe(false);
+  expect(existsSync(profileDir)).toBe(false);
+});
+
+test('a browser that is there before the platform has its first window taken over as it stands', async () => {
+  await real.platform.close();
+  const firstPage = real.page(
+    '<p>Early</p><script>addEventListener("desktop-bridge", () => { heard = true })</script>',
+  );
+  const profileDir = join(real.folder, 'profile');
+  const browser = startBrowser({ profileDir, firstPage });
+  await eventually(() => placeOnScreen('Page 1'));
+  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+  const window = platform.createWindow({ url: firstPage, bounds: PLACE, frameless: true, bridge: true });
+  await next(window, 'shown');
+  await eventually(async () => expect(await placeOnScreen('Page 1')).toEqual(PLACE));
+  expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
+  await platform.close();
 });

@@ -1,6 +1,5 @@
-import { randomUUID } from 'node:crypto';
 import { startBridgeServer } from './bridge/server.ts';
-import { type Browser, findBrowser, launchBrowser } from './browser.ts';
+import type { Browser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
@@ -20,34 +19,25 @@ import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
 
-/** One that never started has nothing to close. */
-const closeBrowser = (started: Promise<Browser>) =>
-  started.then(
-    (it) => it.close(),
-    () => {},
-  );
-
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
- * starting; rejects with a `PlatformError` when there is no browser or no display.
+ * starting; rejects with a `PlatformError` when there is no display.
  */
 export async function openPlatform(options: PlatformOptions): Promise<Platform> {
-  const program = options.browser ?? findBrowser();
-  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]);
+  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]).catch(async (error) => {
+    await options.browser.close();
+    throw error;
+  });
 
-  const windowClass = randomUUID();
-  const parking = parkNewWindows(display, windowClass);
-  const startBrowser = () => {
-    const { scale } = display;
-    const { profileDir, features = [] } = options;
-    return launchBrowser({ program, profileDir, windowClass, scale, features });
-  };
+  const parking = parkNewWindows(display, options.browser.windowClass);
   const openPopupsOf = (started: Promise<Browser>) => {
-    const popups = started.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+    const popups = started.then(({ devTools }) =>
+      openPopups(devTools, parking, display.scale, options.browser.firstPage),
+    );
     popups.catch(() => {});
     return popups;
   };
-  let browser = startBrowser();
+  let browser = options.browser.at(display.scale);
   const popups = openPopupsOf(browser);
   const session = connectSessionBus();
   const system = connectSystemBus();
@@ -82,13 +72,9 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   const rescaled = createSignal();
   followScale(display, (scale) => {
     if (closing) return;
-    const old = browser;
     const tooOld = [...windows];
     display.scale = scale;
-    browser = closeBrowser(old).then(() => {
-      parking.changeBrowser();
-      return startBrowser();
-    });
+    browser = options.browser.at(scale);
     desktop.popups = openPopupsOf(browser);
     rescaled.raise();
     for (const window of tooOld) window.destroy();
@@ -129,7 +115,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     async close() {
       closing = true;
       for (const window of windows) window.destroy();
-      await closeBrowser(browser);
+      await options.browser.close();
       bridgeServer.close();
       display.client.terminate();
       for (const bus of [session, system]) (await bus)?.close();

@@ -3,6 +3,7 @@
  * How each is reached lies in the files beside this one and shows nowhere else.
  */
 import type { ExternalLinks, FileFilter, PushChannel, PushPayloads } from '../contract/index.ts';
+import type { ScaledBrowser } from './browser.ts';
 
 export interface Point {
   x: number;
@@ -47,12 +48,7 @@ export interface PlatformOptions {
   /** The application's name: window class, tray title and sender of notices. */
   name: string;
   icon: string;
-  /** Where the pages' web storage lives. */
-  profileDir: string;
-  /** The browser's program; without it, the first known one on PATH. */
-  browser?: string;
-  /** Features of the web engine to switch on. */
-  features?: string[];
+  browser: ScaledBrowser;
   /** What answers the pages that have the bridge. */
   bridge: BridgeHost;
 }

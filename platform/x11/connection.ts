@@ -39,8 +39,6 @@ export interface XConnection {
   readonly client: XClient;
   readonly root: number;
   readonly atoms: Readonly<Record<AtomName, number>>;
-  /** The part of a window's number that tells its program. */
-  readonly programMask: number;
   /** What the window manager understands. */
   readonly supported: ReadonlySet<number>;
   /** How many pixels of the screen one pixel of a page takes. */
@@ -68,7 +66,7 @@ export async function connectDisplay(): Promise<XConnection> {
   const root = display.screen[0]?.root ?? 0;
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
   const supported = new Set<number>();
-  const connection = { client, root, atoms, programMask: ~display.resource_mask, supported, scale: 1 };
+  const connection = { client, root, atoms, supported, scale: 1 };
   const readSupported = async () => {
     const names = await readNumbers(connection, root, '_NET_SUPPORTED');
     supported.clear();

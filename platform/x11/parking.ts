@@ -8,25 +8,19 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
 export interface Parking {
   /** The parked window that stands nearest to these bounds; waits for one when there is none. */
   claim(near: Rect): Promise<number>;
-  /** Another browser takes the place of the one whose windows came so far. */
-  changeBrowser(): void;
 }
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
-  const { client, root, atoms, programMask } = connection;
+  const { client, root, atoms } = connection;
   const parked = new Set<number>();
   const claims: (() => void)[] = [];
   const undecided = new Set<number>();
-  let browser: number | undefined;
 
   const garage = client.AllocID();
   client.CreateWindow(garage, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   client.on('event', (event) => {
     if (event.name === 'CreateNotify' && event.parent === root && !event.overrideRedirect) {
-      if (browser !== undefined && (event.wid & programMask) !== browser) return;
-      undecided.add(event.wid);
-      client.ChangeWindowAttributes(event.wid, { eventMask: eventMask.property });
-      void decide(event.wid);
+      consider(event.wid);
     } else if (event.name === 'PropertyNotify' && event.atom === atoms.WM_WINDOW_ROLE) {
       void decide(event.wid);
     } else if (event.name === 'DestroyNotify') {
@@ -34,6 +28,24 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       parked.delete(event.wid);
     }
   });
+
+  void considerEarlier(root);
+  /** The browser may have been faster than this connection; then a window manager may have framed its window. */
+  async function considerEarlier(parent: number) {
+    const { children } = await answer<{ children: number[] }>((done) => client.QueryTree(parent, done)).catch(() => ({
+      children: [],
+    }));
+    for (const window of children) {
+      consider(window);
+      if (parent === root) void considerEarlier(window);
+    }
+  }
+
+  function consider(window: number) {
+    undecided.add(window);
+    client.ChangeWindowAttributes(window, { eventMask: eventMask.property });
+    void decide(window);
+  }
 
   async function decide(window: number) {
     const [name, role] = await Promise.all([
@@ -48,7 +60,6 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       return;
     }
     if (role.length === 0) return;
-    browser = window & programMask;
     undecided.delete(window);
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
     client.ReparentWindow(window, garage, 0, 0);
@@ -57,9 +68,6 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   }
 
   return {
-    changeBrowser() {
-      browser = undefined;
-    },
     async claim(near) {
       while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
       const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));

@@ -57,6 +57,7 @@ declare module 'x11' {
     MapWindow(wid: number): void;
     UnmapWindow(wid: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
+    QueryTree(wid: number, answer: Answer<{ children: number[] }>): void;
     GetGeometry(wid: number, answer: Answer<Geometry>): void;
     TranslateCoordinates(
       from: number,
@@ -128,7 +129,6 @@ declare module 'x11' {
   export interface Display {
     client: XClient;
     screen: { root: number }[];
-    resource_mask: number;
   }
   const x11: { createClient(options: { display?: string }, answer: Answer<Display>): XClient };
   export default x11;
