@@ -5,7 +5,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Launch } from '../platform/instanceLock.ts';
 import { createFakePlatform, type FakePlatform } from '../platform/testing/fakePlatform.ts';
 import type { PlatformOptions } from '../platform/types.ts';
-import { type HostEnvironment, startHost } from './start.ts';
+import type { HostEnvironment } from './environment.ts';
+import { startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 const BACKEND = `#!${process.execPath}
