@@ -63,6 +63,9 @@ test('a page reaches the backend, and quitting takes everything down', async () 
   await expect(bridge.request(mainWindow, 'zivra-chat', [{}])).rejects.toThrow('cannot answer "zivra-chat"');
   expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
 
+  desktop.resume();
+  expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');
+
   host?.quit();
   await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
   expect(desktop.closed).toBe(true);
