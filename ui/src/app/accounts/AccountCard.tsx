@@ -44,7 +44,7 @@ export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: A
       </button>
       <button
         type="button"
-        className="accounts-card__more"
+        className="tk-icon-button accounts-card__more"
         aria-label={actions}
         title={actions}
         aria-haspopup="menu"

@@ -7,6 +7,7 @@ import { useDialogEnterKey, useKeyDown } from '../kit/dialog/keys.ts';
 import { isModalOverlayOpen } from '../kit/dialog/overlays.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { classNames } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { WindowControls } from '../kit/WindowControls.tsx';
 import { IntroPage } from './IntroPage.tsx';
 import {
@@ -108,9 +109,9 @@ export function IntroductionPager({ presence = 'shown', onFinish }: Introduction
             <span key={key} className={classNames('intro-dash', index === page && 'intro-dash--current')} />
           ))}
         </div>
-        <button ref={mainButton} type="button" className="intro-wide-button" onClick={advance}>
+        <TkButton ref={mainButton} variant="primary" className="intro-wide-button" onClick={advance}>
           {isLast ? t('intro.getStarted') : t('intro.next')}
-        </button>
+        </TkButton>
       </footer>
     </div>
   );

@@ -58,7 +58,7 @@ export function NotificationCard(props: NotificationCardProps) {
       </div>
       <button
         type="button"
-        className="ox-notification__delete"
+        className="tk-icon-button ox-notification__delete"
         aria-label={isList ? t('notifications.delete') : t('notifications.closePreview')}
         title={isList ? t('notifications.deleteThis') : t('notifications.closePreview')}
         onClick={(event) => {

@@ -112,7 +112,7 @@ export function ProfileList(props: ProfileListProps) {
               </div>
               <button
                 type="button"
-                className="profile-card__menu"
+                className="tk-icon-button"
                 aria-label={`Open actions for ${card.displayName}`}
                 aria-haspopup="menu"
                 disabled={busy}

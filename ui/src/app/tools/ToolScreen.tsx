@@ -49,7 +49,13 @@ export function ToolScreen({ tool, name, gate, ...ways }: ToolScreenFrameProps) 
 function BackToTools({ className, onClick }: { className: string; onClick: () => void }) {
   const { t } = useTranslation();
   return (
-    <button type="button" className={className} aria-label={t('tools.back')} title={t('tools.back')} onClick={onClick}>
+    <button
+      type="button"
+      className={`tk-icon-button ${className}`}
+      aria-label={t('tools.back')}
+      title={t('tools.back')}
+      onClick={onClick}
+    >
       <BackIcon size={16} />
     </button>
   );

@@ -81,7 +81,7 @@ export function ToolTile(props: ToolTileProps) {
         {pinnable && (!lock || isPinned) && (
           <button
             type="button"
-            className={classNames('tools-tile__pin', isPinned && 'tools-tile__pin--on')}
+            className={classNames('tk-icon-button tools-tile__pin', isPinned && 'tools-tile__pin--on')}
             aria-pressed={isPinned}
             aria-label={pinLabel}
             title={pinLabel}
