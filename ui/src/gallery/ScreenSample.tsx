@@ -10,10 +10,11 @@ import {
   TkIconButton,
   TkRow,
   TkTool,
+  type ToolScreenProps,
   ViewStack,
 } from '../app/kit/index.ts';
 import { ToolScreen } from '../app/tools/ToolScreen.tsx';
-import { type ToolScreenProps, toolRegistry } from '../app/tools/toolRegistry.ts';
+import { toolRegistry } from '../app/tools/toolRegistry.ts';
 import '../app/tools/tools.css';
 import { nothing } from './basics.ts';
 import { type Words, wordsOf } from './words.ts';

@@ -47,7 +47,7 @@ import type { Words } from './words.ts';
 
 const context = (words: Words, gate: ToolGate | null = null) => ({
   placement: 'window' as const,
-  tool: { id: 'password-vault', name: words.name, summary: words.summary, Icon: PasswordVaultIcon },
+  tool: { id: 'password-vault' as const, name: words.name, summary: words.summary, Icon: PasswordVaultIcon },
   windowControls: <TkHeaderButton icon={PinIcon} label="Unpin" onClick={nothing} variant="outline" />,
   gate,
 });

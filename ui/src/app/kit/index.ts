@@ -13,7 +13,7 @@
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
  * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
  * and useEscapeKey. A passing word: toastStore.show.
- * What is loaded only when it is shown: LoadedPart.
+ * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
  *
  * The emblem and the wordmark lie in `../art/`, with `paintFrames` for any canvas that moves.
  *
@@ -73,6 +73,7 @@ export { TkGate, TkHeader, TkTool } from './tool/Frame.tsx';
 export { TkNotice, TkProgress, TkSpinner, TkToast } from './tool/Messages.tsx';
 export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from './tool/Rows.tsx';
 export { ToastLayer } from './tool/ToastLayer.tsx';
-export { ToolContext, type ToolContextValue, type ToolGate } from './tool/ToolContext.ts';
+export { ToolContext, type ToolContextValue, type ToolGate, type ToolScreenProps } from './tool/ToolContext.ts';
 export { installTooltips } from './tooltip/tooltip.ts';
 export { ViewStack } from './ViewStack.tsx';
+export { TopBarDisc, WindowControls } from './WindowControls.tsx';
