@@ -7,7 +7,7 @@
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
  * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkField in a tk-form. A screen that covers another for a while, such as a form over its list, goes into a
+ * Forms: TkForm with TkField. A screen that covers another for a while, such as a form over its list, goes into a
  * ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
@@ -68,7 +68,7 @@ export { TkButton, TkExtensionPill, TkHeaderButton, TkIconButton, TkTextButton }
 export { TkCheck, TkCheckButton, TkChips, TkTabs, TkTiles, TkToggle } from './tool/Choices.tsx';
 export { TkDrop, type TkDropFile } from './tool/Drop.tsx';
 export { TkEmblem } from './tool/Emblem.tsx';
-export { TkField } from './tool/Field.tsx';
+export { TkField, TkForm } from './tool/Field.tsx';
 export { TkGate, TkHeader, TkTool } from './tool/Frame.tsx';
 export { TkNotice, TkProgress, TkSpinner, TkToast } from './tool/Messages.tsx';
 export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from './tool/Rows.tsx';

@@ -60,6 +60,17 @@ export function useModalFocus(card: ElementRef): void {
   }, [card, before]);
 }
 
+/** For a way back that leaves its view: what opened the view has the focus again, if it is still there. */
+export function useReturningFocus(wayBack: ElementRef): void {
+  const [before] = useState(() => document.activeElement);
+  useEffect(() => {
+    const control = wayBack.current;
+    return () => {
+      if (control) returnFocus(before, control);
+    };
+  }, [wayBack, before]);
+}
+
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   const elements = focusableElements(box);
   const [first, last] = [elements[0], elements.at(-1)];
