@@ -115,7 +115,7 @@ test('a page that cannot be drawn leaves the rest of the window, and its reason 
   renderIn(root, <AppShell />);
   expect(screen.getByRole('alert').textContent).not.toContain('Failed to fetch');
   expect(screen.getByRole('button', { name: 'Reload' })).toBeTruthy();
-  expect(logged.mock.calls.join()).toContain('Failed to fetch');
+  expect(logged).toHaveBeenCalledWith('[app]', expect.stringContaining('Failed to fetch'), expect.anything());
   shown.failure = null;
   await show('network');
   expect(screen.getByText('page network')).toBeTruthy();
