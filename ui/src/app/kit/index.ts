@@ -2,7 +2,7 @@
  * The parts that every page is built of. Take the most particular one that fits.
  *
  * Full pages (`q-`): UiPage > UiPageTitle (the head of everything that is no tool), UiColumns, UiSectionLabel; UiCard,
- * UiDivider, UiStatTile; UiDisc, UiChip, UiSpinner; UiTextLink, UiSwitch, UiCloseButton.
+ * UiDivider, UiStatTile; UiDisc, UiChip, UiSpinner; UiTextLink, UiBackLink, UiSwitch, UiCloseButton.
  * Tool screens (`tk-`): TkTool with TkHeader; TkStatus, TkPanel, TkRow, TkStat; TkTiles, TkChips, TkTabs, TkToggle;
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
