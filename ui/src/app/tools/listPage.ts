@@ -1,7 +1,4 @@
-import type { PagedEntries } from './protectionService.ts';
-
-/** Long lists are read and shown in pages of so many. */
-export const LIST_PAGE_SIZE = 20;
+import { LIST_PAGE_SIZE, type PagedEntries } from './protectionService.ts';
 
 export interface ListPage<Entry> {
   /** From 0. */
