@@ -60,9 +60,7 @@ export const cancelPcScan = () =>
 
 export const fetchPcScanRuns = (offset = 0) =>
   calling(async () =>
-    readPage<PcScanRun>(
-      await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) }),
-    ),
+    readPage<PcScanRun>(await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) })),
   );
 
 export const deletePcScanRun = (id: string) =>
