@@ -87,7 +87,7 @@ export async function openWindow(
     allowNavigation: (url) => options.allowNavigation?.(url) ?? (!options.bridge || isSamePage(url, page.requested)),
     allowClose: owner.allowClose,
     newWindow: (url) => options.onNewWindow?.(url),
-    showsFailures: !options.bridge,
+    isOwn: options.bridge ?? false,
   });
   const paintBackground = (color: string) => {
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) });

@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
 import { eventually } from './testing/eventually.ts';
@@ -137,15 +139,29 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   expect(await window.run('location.protocol')).toBe('file:');
 });
 
-test('a site that opens a window of its own goes on without it', async () => {
+test('a site gets no window, and the host hears of one only when the user clicked', async () => {
   const onNewWindow = vi.fn();
   const window = await real.open('', { onNewWindow });
   const arrived = next(window, 'load-finished');
   window.load(`${address}/opener`);
   await arrived;
-  const wait = 'new Promise((done) => setTimeout(() => done(opened.closed), 500))';
-  expect(await window.run(`opened = open('${address}/opened', 'x', 'popup'), ${wait}`)).toBe(true);
-  expect(onNewWindow.mock.calls).toEqual([[`${address}/opened`]]);
+  await window.run(`{
+    const ask = (name) => open('${address}/' + name, name, 'popup');
+    const link = Object.assign(document.createElement('a'), { href: '${address}/link' });
+    ask('unasked');
+    link.dispatchEvent(new MouseEvent('click', { ctrlKey: true }));
+    document.body.innerHTML = '<a href="${address}/middle" style="position: fixed; inset: 0">link</a>';
+    onclick = () => { opened = ask('clicked') };
+  }`);
+  const { x, y } = window.bounds;
+  const click = (button: string) =>
+    promisify(execFile)('xdotool', ['mousemove', `${x + 200}`, `${y + 200}`, 'click', button]);
+  await click('2');
+  await eventually(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/middle`]]));
+  await window.run('document.body.innerHTML = ""');
+  await click('1');
+  await eventually(async () => expect(await window.run('opened.closed')).toBe(true));
+  expect(onNewWindow.mock.calls.slice(1)).toEqual([[`${address}/clicked`]]);
 });
 
 test('a frame from another site loads, and has no bridge', async () => {

@@ -89,7 +89,10 @@ export interface WindowOptions {
   parent?: DesktopWindow;
   /** Installs `desktopBridge` before the page's first script. */
   bridge?: boolean;
-  /** Whether the window may close when the user or the desktop asks. Default: yes. */
+  /**
+   * Whether the window may close when the user or the desktop asks. Default: yes. A page without the bridge closes
+   * unasked as long as nobody has used it.
+   */
   allowClose?: () => boolean;
   /**
    * Whether the main frame may go to another document; redirects are asked about too. Default: yes, but with the

@@ -124,7 +124,7 @@ test('the desktop learns how a window wants to be treated', async () => {
 test('whoever asks a window to close, the host decides', async () => {
   let allowed = false;
   const allowClose = vi.fn(() => allowed);
-  const window = await real.open('', { allowClose, title: 'Stays' });
+  const window = await real.open('', { allowClose, bridge: true, title: 'Stays' });
   await eventually(async () => expect(await focusedTitle()).toBe('Stays'));
   await xdotool('key', 'alt+F4');
   await eventually(() => expect(allowClose).toHaveBeenCalledTimes(1));
