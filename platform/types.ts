@@ -154,6 +154,7 @@ export interface WindowEvents {
   'load-failed': { code: number; description: string; url: string; mainFrame: boolean };
   /** Another document, or another place in the same one. */
   navigated: { url: string; mainFrame: boolean; sameDocument: boolean };
+  /** Only of pages that have the bridge. */
   console: { level: 'debug' | 'info' | 'warning' | 'error'; text: string; source: string; line: number };
   'page-gone': { reason: string };
 }

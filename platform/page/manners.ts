@@ -7,8 +7,8 @@ export const DRAG_REPORTER = 'reportDrag';
 /** Beside the page's own world, where its scripts reach nothing. */
 export const MANNERS_WORLD = 'window';
 const USE_TAKER = 'takeUse';
-/** Asks in that world whether the user has just clicked or typed there. */
-export const TAKE_USE = `${USE_TAKER}()`;
+/** Asks in that world whether the user had just clicked or typed there. */
+export const takeUseBefore = (time: number): string => `${USE_TAKER}(${time})`;
 
 /** The script that gives a page the manners of a desktop window. */
 export function windowManners(options: Omit<WindowScriptOptions, 'reporter' | 'useTaker'>) {

@@ -3,7 +3,7 @@ import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
-import { MANNERS_WORLD, TAKE_USE } from './manners.ts';
+import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
 
 /** What a page asks leave for. */
@@ -123,16 +123,13 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     leaving = false;
   });
 
-  followConsole(session, (message) => {
-    // The browser minds that the window's first page goes unused.
-    if (message.source !== START_PAGE) events.raise('console', message);
-  });
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
 
   /** Whether somebody has just clicked or typed there. Each click and key counts once. */
   async function wasJustUsed(frameId: string): Promise<boolean> {
+    const expression = takeUseBefore(Date.now());
     const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: MANNERS_WORLD });
-    const question = { expression: TAKE_USE, contextId: world.executionContextId };
+    const question = { expression, contextId: world.executionContextId };
     return (await session.send('Runtime.evaluate', question)).result.value === true;
   }
 
@@ -148,8 +145,12 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
 
   session.tell('Page.enable');
   session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
-  session.tell('Runtime.enable');
-  session.tell('Log.enable');
+  // Nobody reads what a page from outside writes, and it could write more than the client can take.
+  if (rules.isOwn)
+    followConsole(session, (message) => {
+      // The browser minds that the window's first page goes unused.
+      if (message.source !== START_PAGE) events.raise('console', message);
+    });
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 
   return {

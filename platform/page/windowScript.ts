@@ -5,7 +5,7 @@ export type DragMessage = { edge: string; step: 'start' | 'move'; x: number; y: 
 
 export interface WindowScriptOptions {
   reporter: string;
-  /** Tells once for each click or key that it was made just now. */
+  /** Tells once for each click or key that it was made just before a time. */
   useTaker: string;
   frameless: boolean;
   resizable: boolean;
@@ -62,13 +62,13 @@ export function dressWindow({ reporter, useTaker, frameless, resizable, guarded 
     addEventListener(
       type,
       (event) => {
-        if (event.isTrusted) lastUse = performance.now();
+        if (event.isTrusted) lastUse = Date.now();
       },
       true,
     );
-  Reflect.set(globalThis, useTaker, () => {
-    const isFresh = performance.now() - lastUse < fresh;
-    lastUse = Number.NEGATIVE_INFINITY;
+  Reflect.set(globalThis, useTaker, (before: number) => {
+    const isFresh = lastUse <= before && before - lastUse < fresh;
+    if (isFresh) lastUse = Number.NEGATIVE_INFINITY;
     return isFresh;
   });
 
