@@ -1,11 +1,10 @@
-import { mkdirSync } from 'node:fs';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
 import { engineFeatures } from './engineFeatures.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { pageStorageDir, resolvePaths } from './paths.ts';
+import { openPrivateFolder, pageStorageDir, resolvePaths } from './paths.ts';
 import type { Log, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
 import type { HostEnvironment } from './start.ts';
@@ -25,7 +24,11 @@ export async function openServices(
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
   const paths = resolvePaths(env, application, socketDirectory, log);
-  mkdirSync(paths.appData, { recursive: true });
+  try {
+    openPrivateFolder(paths.appData);
+  } catch (error) {
+    log.devError('Settings cannot be kept:', error);
+  }
   const settings = loadSettings(env, paths.installPrefix, application.development, log);
 
   const platform = await openPlatform({
