@@ -5,6 +5,7 @@ import { engineFeatures } from './engineFeatures.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
 import { openPrivateFolder, pageStorageDir, resolvePaths } from './paths.ts';
+import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Log, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
 import type { HostEnvironment } from './start.ts';
@@ -37,7 +38,7 @@ export async function openServices(
     profileDir: pageStorageDir(paths.configHome),
     browser: settings.browser ?? undefined,
     features: engineFeatures(env, launch.args),
-    bridge: { ...served.pages, externalLinks: settings.externalLinks },
+    bridge: { ...served.pages, outdates: outdatedPushes, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
   const broadcastToRenderer: Services['broadcastToRenderer'] = (channel, payload) => {

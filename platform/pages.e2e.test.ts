@@ -91,6 +91,20 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
 });
 
+test('a page that is busy with a push gets no more than the last of those that came meanwhile', async () => {
+  real.host.outdates = { 'vpn-traffic': () => true };
+  const window = await real.open(
+    `<script>heard = []; desktopBridge.on('vpn-traffic', (one) => heard.push(one.totalUpload))</script>`,
+    { bridge: true },
+  );
+  // Once there is an answer, the page listens.
+  await window.run('desktopBridge.getSecret().catch(() => {})');
+  for (const totalUpload of [1, 2, 3, 4]) window.send('vpn-traffic', { totalUpload } as never);
+  await eventually(async () => expect(await window.run('heard')).toEqual([1, 4]));
+  window.send('vpn-traffic', { totalUpload: 5 } as never);
+  await eventually(async () => expect(await window.run('heard')).toEqual([1, 4, 5]));
+});
+
 test('a refused request carries the words of the host', async () => {
   const window = await real.open('', { bridge: true });
   expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toBe(

@@ -61,6 +61,8 @@ export interface PlatformOptions {
 export interface BridgeHost {
   request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
   message(from: DesktopWindow, channel: string, args: unknown[]): void;
+  /** Whether a push makes an older one worthless that its page has not got to yet; without a rule none does. */
+  outdates: { [C in PushChannel]?: (newer: PushPayloads[C], older: PushPayloads[C]) => boolean };
   /** What the pages find on the bridge without asking. */
   externalLinks: ExternalLinks;
 }
