@@ -1,11 +1,12 @@
-import { mkdirSync } from 'node:fs';
 import type { ScaledBrowser } from '../platform/browser.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
+import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
+import { openPrivateFolder } from './paths.ts';
+import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Services } from './services.ts';
-import type { HostEnvironment } from './start.ts';
 
 /** What there is before the rest of the host has been read. */
 export type Beginnings = Pick<Services, 'log' | 'paths' | 'settings' | 'buildRendererAppUrl'> & {
@@ -27,7 +28,7 @@ export async function openServices(
 ): Promise<Services & { backend: BackendBridge }> {
   const { log, paths, settings } = beginnings;
   try {
-    mkdirSync(paths.appData, { recursive: true });
+    openPrivateFolder(paths.appData);
   } catch (error) {
     log.devError('Settings cannot be kept:', error);
   }
@@ -36,7 +37,7 @@ export async function openServices(
     name: 'Orvex Client',
     icon: paths.resolveResourcePath('res', 'app_icon.png'),
     browser,
-    bridge: { ...served.pages, externalLinks: settings.externalLinks },
+    bridge: { ...served.pages, outdates: outdatedPushes, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
   const broadcastToRenderer: Services['broadcastToRenderer'] = (channel, payload) => {

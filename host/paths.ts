@@ -65,18 +65,23 @@ export function runtimeDir(env: Environment): string {
 export function openSocketDirectory(env: Environment, log: Log): string | null {
   const path = runtimeDir(env);
   try {
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
+    openPrivateFolder(path);
+    return path;
   } catch (error) {
     log.devError(`No push sockets, ${path} cannot be used:`, error);
     return null;
   }
+}
+
+/** Closed to other users, whoever made it. */
+export function openPrivateFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
   try {
     chmodSync(path, 0o700);
   } catch {
-    // It was made with this mode.
+    // It was made with this mode, or nothing there can be changed.
   }
-  return path;
 }
 
 /**
@@ -97,13 +102,18 @@ export function pageStorageDir(home: string, sessionFolder: string | null): stri
 /** Disks are full, read-only or used up to the user's share: only writing shows it. */
 function hasRoom(folder: string): boolean {
   const probe = join(folder, 'room');
-  try {
+  const succeeds = (act: () => void) => {
+    try {
+      act();
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  const written = succeeds(() => {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileSync(probe, Buffer.alloc(LEAST_ROOM));
-    return true;
-  } catch {
-    return false;
-  } finally {
-    rmSync(probe, { force: true });
-  }
+  });
+  succeeds(() => rmSync(probe, { force: true }));
+  return written;
 }

@@ -1,10 +1,10 @@
 import type { Launch } from '../platform/instanceLock.ts';
-import { ageFileFromArgs } from '../tools/ageFileType.ts';
+import { ageFileFromArgs } from '../tools/file-encryption.ts';
 import { createControllers } from './controllers.ts';
+import type { HostEnvironment } from './environment.ts';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { type Beginnings, openServices } from './openServices.ts';
 import { deservesRelaunch } from './relaunch.ts';
-import type { HostEnvironment } from './start.ts';
 
 /** Everything that the client does once it is clear that it is the only one. */
 export async function runHost(environment: HostEnvironment, beginnings: Beginnings) {

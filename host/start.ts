@@ -1,31 +1,12 @@
-import type { BrowserOptions, ScaledBrowser } from '../platform/browser.ts';
 import type { Launch } from '../platform/instanceLock.ts';
-import type { Platform, PlatformOptions } from '../platform/types.ts';
 import { engineFeatures } from './engineFeatures.ts';
+import type { HostEnvironment } from './environment.ts';
 import { createLog } from './log.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { type Application, openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
+import { openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { loadSettings } from './settings.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
-
-/** What the host stands on; a test runs several hosts in one process. */
-export interface HostEnvironment {
-  env: NodeJS.ProcessEnv;
-  application: Application;
-  launch: Launch;
-  /** The same for every launch by one user. */
-  guardName: string;
-  /** False when the client runs already; that instance then hears of this launch. */
-  acquireInstanceLock(socket: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
-  startBrowser(options: BrowserOptions): ScaledBrowser;
-  openPlatform(options: PlatformOptions): Promise<Platform>;
-  /** Starts the client again once this process has ended. */
-  relaunch(): void;
-  exit(code: number): void;
-  /** For a client that cannot go on and has no window to say so. */
-  tellFailure(reason: string): Promise<void>;
-}
 
 /** Null when the client runs already; that instance has come forward instead. */
 export async function startHost(environment: HostEnvironment): Promise<Lifecycle | null> {
