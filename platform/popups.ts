@@ -115,7 +115,7 @@ export function openPopups(
     hidden.session.tell('Runtime.runIfWaitingForDebugger');
     // The page's process can end, often because the memory ran out.
     hidden.session.on('Inspector.targetCrashed', () => hidden.session.tell('Page.reload'));
-    await parking.claim({ x: 0, y: 0, width: 0, height: 0 });
+    parking.bury(await parking.claim({ x: 0, y: 0, width: 0, height: 0 }));
     return hidden;
   }
 

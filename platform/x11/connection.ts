@@ -1,4 +1,4 @@
-import x11, { type Display, type XClient } from 'x11';
+import x11, { type Composite, type Display, type XClient } from 'x11';
 import { PlatformError } from '../platformError.ts';
 
 /** Names that windows and the desktop agree on; fetched once, so that they are at hand without waiting. */
@@ -42,6 +42,8 @@ export interface XConnection {
   readonly atoms: Readonly<Record<AtomName, number>>;
   /** What the window manager understands. */
   readonly supported: ReadonlySet<number>;
+  /** Keeps what windows paint where nobody sees it; null when the display cannot. */
+  readonly composite: Composite | null;
   /** How many pixels of the screen one pixel of a page takes. */
   scale: number;
 }
@@ -67,7 +69,8 @@ export async function connectDisplay(): Promise<XConnection> {
   const root = display.screen[0]?.root ?? 0;
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
   const supported = new Set<number>();
-  const connection = { client, root, atoms, supported, scale: 1 };
+  const composite = await answer<Composite>((done) => client.require('composite', done)).catch(() => null);
+  const connection = { client, root, atoms, supported, composite, scale: 1 };
   const readSupported = async () => {
     const names = await readNumbers(connection, root, '_NET_SUPPORTED');
     supported.clear();

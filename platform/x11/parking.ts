@@ -3,21 +3,28 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
 
 /**
  * The browser maps every window as soon as it has made it. Ours must stay unseen until their first paint, so
- * each new one is moved at once into a window that is never shown. There it loads and paints as usual.
+ * each new one is moved at once into a window that nobody sees. There it loads and paints as usual, and what it has
+ * painted comes out with it.
  */
 export interface Parking {
   /** The parked window that stands nearest to these bounds; waits for one when there is none. */
   claim(near: Rect): Promise<number>;
+  /** Takes one out of sight for good, also of programs that look for windows. */
+  bury(window: number): void;
 }
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
-  const { client, root, atoms } = connection;
+  const { client, root, atoms, composite } = connection;
   const parked = new Set<number>();
   const claims: (() => void)[] = [];
   const undecided = new Set<number>();
 
   const garage = client.AllocID();
   client.CreateWindow(garage, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
+  if (composite) {
+    composite.RedirectSubwindows(garage, composite.Redirect.Manual);
+    client.MapWindow(garage);
+  }
   client.on('event', (event) => {
     if (event.name === 'CreateNotify' && event.parent === root && !event.overrideRedirect) {
       consider(event.wid);
@@ -68,6 +75,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   }
 
   return {
+    bury: (window) => client.UnmapWindow(window),
     async claim(near) {
       while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
       const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));

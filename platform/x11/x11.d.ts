@@ -29,6 +29,7 @@ declare module 'x11' {
     eventMask?: number;
     overrideRedirect?: boolean;
     backgroundPixel?: number;
+    backgroundPixmap?: number;
   }
 
   export interface XClient {
@@ -55,6 +56,7 @@ declare module 'x11' {
     ChangeWindowAttributes(wid: number, attributes: Attributes): void;
     ReparentWindow(wid: number, parent: number, x: number, y: number): void;
     MapWindow(wid: number): void;
+    FreePixmap(pixmap: number): void;
     UnmapWindow(wid: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
     QueryTree(wid: number, answer: Answer<{ children: number[] }>): void;
@@ -100,8 +102,14 @@ declare module 'x11' {
         | { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean }
         | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number },
     ): void;
+    require(extension: 'composite', answer: Answer<Composite>): void;
     require(extension: 'randr', answer: Answer<RandR>): void;
     require(extension: 'shape', answer: Answer<Shape>): void;
+  }
+  export interface Composite {
+    Redirect: { Manual: number };
+    RedirectSubwindows(wid: number, kind: number): void;
+    NameWindowPixmap(wid: number, pixmap: number): void;
   }
   export interface RandR {
     GetScreenResourcesCurrent(wid: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;
