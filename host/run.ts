@@ -44,9 +44,9 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
   void platform.lost.then(async (reason) => {
-    log.logStartup(`the browser is gone (${reason})`);
+    log.logStartup(`no window can be shown any more (${reason})`);
     if (deservesRelaunch(environment.env)) return lifecycle.restart();
-    await environment.tellFailure(`The browser that shows its windows has ended: ${reason}`);
+    await environment.tellFailure(`Its windows cannot be shown (${reason}).`);
     lifecycle.quit(1);
   });
 

@@ -67,13 +67,19 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
   const { profileDir, firstPage = START_PAGE, features = [], program = findBrowser() } = options;
   const windowClass = `${process.pid}-${performance.now()}`;
   const scaleFile = join(profileDir, 'display-scale');
+  let stop = new AbortController();
   const launch = (at: number) => {
-    const launched = launchBrowser({ program, profileDir, firstPage, features, windowClass, scale: at });
+    stop = new AbortController();
+    const options = { program, profileDir, firstPage, features, windowClass, scale: at, signal: stop.signal };
+    const launched = launchBrowser(options);
     launched.catch(() => {});
     return launched;
   };
   const close = async (started: Promise<Browser> | null) => {
+    // It may hang before it can be told anything.
+    const late = setTimeout(() => stop.abort(), CLOSE_MS);
     const browser = await started?.catch(() => null);
+    clearTimeout(late);
     await browser?.close();
   };
 
@@ -105,6 +111,8 @@ interface LaunchOptions extends Required<BrowserOptions> {
   program: string;
   windowClass: string;
   scale: number;
+  /** Ends it by force while it starts. */
+  signal: AbortSignal;
 }
 
 async function launchBrowser(options: LaunchOptions): Promise<Browser> {
@@ -113,6 +121,8 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      signal: options.signal,
+      killSignal: 'SIGKILL',
     });
     const ended = endOf(child);
     const devTools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);

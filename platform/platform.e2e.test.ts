@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startBrowser } from './browser.ts';
@@ -64,12 +64,33 @@ test('when the desktop draws larger, windows give way to new ones that are as la
   expect(await window.run('[devicePixelRatio, innerWidth]')).toEqual([2, 400]);
 });
 
-test('a browser that cannot start is a loss too', async () => {
-  const browser = startBrowser({ program: '/bin/false', profileDir: join(real.folder, 'other') });
-  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
-  platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
-  expect(await platform.lost).toBe('The browser did not start: exit code 1.');
-  await platform.close();
+test('a browser that cannot start, or shows nothing, is a loss too', async () => {
+  const silent = join(real.folder, 'silent');
+  writeFileSync(silent, '#!/bin/sh\nexec sleep 60', { mode: 0o755 });
+  const outcome = async (program: string, waiting: number) => {
+    const browser = startBrowser({ program, profileDir: join(real.folder, 'other') });
+    const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
+    vi.advanceTimersByTime(waiting);
+    const reason = await platform.lost;
+    const closed = platform.close();
+    await vi.advanceTimersByTimeAsync(3000);
+    vi.useRealTimers();
+    await closed;
+    return reason;
+  };
+  expect(await outcome(silent, 20_000)).toBe('The browser opens no window.');
+  expect(await outcome('/bin/false', 0)).toBe('The browser did not start: exit code 1.');
+});
+
+test('a display that closes the connection is lost, though the browser lives on', async () => {
+  const window = await real.open('');
+  const tree = execFileSync('xwininfo', ['-root', '-tree'], { encoding: 'utf8' });
+  const [, own = ''] = /(0x\w+) .*1x1\+-10\+-10/.exec(tree) ?? [];
+  execFileSync('xkill', ['-id', own]);
+  expect(await real.platform.lost).toBe('The connection to the display has ended.');
+  expect(window.destroyed).toBe(true);
 });
 
 test('without a display or a browser it says what is missing', async () => {

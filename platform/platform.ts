@@ -18,6 +18,8 @@ import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
+/** A first window that has not come by then never will. */
+const FIRST_WINDOW_MS = 20_000;
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
@@ -58,16 +60,25 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   let tray: Tray | null = null;
 
   let closing = false;
-  const endOfBrowser = async (): Promise<string> => {
+  let lose = (_reason: string) => {};
+  const lost = new Promise<string>((resolve) => {
+    lose = (reason) => {
+      if (closing) return;
+      for (const window of windows) window.destroy();
+      resolve(reason);
+    };
+  });
+  void display.ended.then(() => lose('The connection to the display has ended.'));
+  const watchBrowser = async (): Promise<void> => {
     const watched = browser;
     const reason = await watched.then(
       ({ ended }) => ended,
       (error: Error) => error.message,
     );
-    if (watched !== browser) return endOfBrowser();
-    for (const window of windows) window.destroy();
-    return closing ? new Promise<never>(() => {}) : reason;
+    if (watched === browser) lose(reason);
+    else await watchBrowser();
   };
+  void watchBrowser();
 
   const rescaled = createSignal();
   followScale(display, (scale) => {
@@ -88,13 +99,20 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     shell: createShell(session),
     power: followPower(session, system),
     onRescaled: rescaled.subscribe,
-    lost: endOfBrowser(),
+    lost,
 
     createWindow(windowOptions) {
       lastId += 1;
       const window = createWindow(desktop, lastId, windowOptions);
       windows.add(window);
       window.on('closed', () => windows.delete(window));
+      if (lastId === 1) {
+        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
+        void desktop.xWindows
+          .get(window)
+          ?.then(() => clearTimeout(late))
+          .catch(() => {});
+      }
       return window;
     },
     createTray(trayOptions) {

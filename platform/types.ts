@@ -40,7 +40,7 @@ export interface Platform {
   readonly onRescaled: Subscribe;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
-  /** Why the browser ended by itself, or never started: no window is left then. */
+  /** Why there can be no windows any more: the browser or the display is gone, or never came. */
   readonly lost: Promise<string>;
 }
 

@@ -39,6 +39,8 @@ export type AtomName = (typeof ATOM_NAMES)[number];
 export interface XConnection {
   readonly client: XClient;
   readonly root: number;
+  /** Resolves when the display has closed the connection; nothing can be shown any more then. */
+  readonly ended: Promise<void>;
   readonly atoms: Readonly<Record<AtomName, number>>;
   /** What the window manager understands. */
   readonly supported: ReadonlySet<number>;
@@ -54,12 +56,13 @@ export async function connectDisplay(): Promise<XConnection> {
   const name = process.env.DISPLAY;
   if (!name) throw new PlatformError('No display: DISPLAY is not set. Under Wayland, XWayland provides one.');
   const display = await answer<Display>((done) => {
-    // A window may vanish between two requests: such errors concern nobody, and a lost display ends the browser too.
+    // A window may vanish between two requests: such errors concern nobody.
     x11.createClient({}, done).on('error', () => {});
   }).catch(() => {
     throw new PlatformError(`The display ${name} cannot be reached.`);
   });
   const { client } = display;
+  const ended = new Promise<void>((resolve) => client.stream.once('close', () => resolve()));
   const numbers = await Promise.all(
     ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
   );
@@ -70,7 +73,7 @@ export async function connectDisplay(): Promise<XConnection> {
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
   const supported = new Set<number>();
   const composite = await answer<Composite>((done) => client.require('composite', done)).catch(() => null);
-  const connection = { client, root, atoms, supported, composite, scale: 1 };
+  const connection = { client, root, ended, atoms, supported, composite, scale: 1 };
   const readSupported = async () => {
     const names = await readNumbers(connection, root, '_NET_SUPPORTED');
     supported.clear();

@@ -33,6 +33,7 @@ declare module 'x11' {
   }
 
   export interface XClient {
+    readonly stream: import('node:net').Socket;
     on(event: 'event', listener: (event: XEvent) => void): this;
     on(event: 'error', listener: (error: Error) => void): this;
     off(event: 'event', listener: (event: XEvent) => void): this;
