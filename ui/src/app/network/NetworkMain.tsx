@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shownGateway } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
@@ -12,7 +13,6 @@ import { GatewayMenu } from './GatewayMenu.tsx';
 import { MfaCodePanel } from './MfaCodePanel.tsx';
 import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
 import { NetworkPowerButton } from './PowerButton.tsx';
-import { shownGateway, useGatewayChoice } from './useGatewayChoice.ts';
 
 const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   CONNECTED: 'shell.network.status.connected',
@@ -28,7 +28,6 @@ export function NetworkMain() {
   const account = useStore(accounts, ({ data }) => data.selectedAccount);
   const hasProfile = useStore(startup, ({ bootstrap }) => bootstrap.selectedProfile !== null);
   const { t } = useTranslation();
-  const chooseGateway = useGatewayChoice();
   useFailedDisconnect(state);
   const { isAwaitingMfa, connectProgress: progress } = state;
   const hasProgress = progress.active || progress.leaving;
@@ -65,7 +64,7 @@ export function NetworkMain() {
             gateways={gateways}
             selected={shownGateway(account)}
             locked={tone !== 'disconnected' || isDisconnecting}
-            onSelect={chooseGateway}
+            onSelect={accounts.chooseGateway}
           />
         )}
         {isAwaitingMfa && (

@@ -199,7 +199,8 @@ test('an answer from before an account switch never replaces the new account’s
 test('a gateway that is chosen while the list is read stays chosen', async () => {
   await openApp();
   void root.accounts.reload();
-  root.accounts.setGateway(listed('ana'), 'Madrid');
+  fake.backend('/select_gateway', {});
+  root.accounts.chooseGateway('Madrid');
   await clock.advance(1000);
   expect(root.accounts.getState().data).toMatchObject({
     status: 'ready',

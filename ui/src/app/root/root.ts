@@ -133,7 +133,7 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   function closeAccounts() {
     const { selectedAccount } = accounts.getState().data;
-    const unchanged = selectedAccount && startup.isLoadedFor(selectedAccount.id);
+    const unchanged = selectedAccount?.id === startup.loadedFor();
     if (unchanged && startup.getState().status === 'ready') listOpen.setState(false);
     else enterApp();
   }

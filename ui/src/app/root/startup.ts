@@ -22,6 +22,7 @@ import type { Navigation } from './navigation.ts';
 
 /** After a reset or a resume the backend gets a moment to come up. */
 const RERUN_DELAY_MS = 250;
+const FOLLOW_AGAIN_MS = 5000;
 /** Long enough to be read by somebody who did nothing to bring it about. */
 const FAILURE_TOAST_MS = 8000;
 
@@ -37,7 +38,8 @@ export interface StartupController extends Readable<StartupData> {
   rerunIfUnfinished(): void;
   /** Loads anew when another account has been selected since the last load. */
   followAccount(): Promise<void>;
-  isLoadedFor(accountId: string): boolean;
+  /** The account whose data it is; empty while that is not known. */
+  loadedFor(): string;
   leaveProfiles(): void;
 }
 
@@ -50,6 +52,8 @@ export function createStartup(
   const accountId = () => accounts.getState().data.selectedAccount?.id ?? '';
 
   let loadedFor = '';
+  /** The account whose data is being loaded because it was selected. */
+  let following: string | null = null;
   // Loads are numbered as they are asked for: whatever is older than what is shown changes nothing.
   let asked = 0;
   let lastRun = 0;
@@ -127,6 +131,23 @@ export function createStartup(
     return data;
   }
 
+  async function followAccount(): Promise<void> {
+    if (store.getState().status !== 'ready' || accounts.getState().data.status !== 'ready') return;
+    const account = accountId();
+    if (account === loadedFor || account === following) return;
+    following = account;
+    try {
+      await refreshStartupData();
+    } catch {
+      if (following !== account) return;
+      // Until then nothing can be connected: the data is another account's.
+      if (account) clock.after(FOLLOW_AGAIN_MS, () => void followAccount());
+      else show(++asked, '', NOTHING_LOADED);
+    } finally {
+      if (following === account) following = null;
+    }
+  }
+
   const isFinished = () => navigation.getState().route !== ROUTES.BOOT && store.getState().status === 'ready';
 
   return {
@@ -142,21 +163,8 @@ export function createStartup(
     rerunIfUnfinished() {
       if (!isFinished()) clock.after(RERUN_DELAY_MS, () => isFinished() || void restartStartup());
     },
-    async followAccount() {
-      if (store.getState().status !== 'ready' || accounts.getState().data.status !== 'ready') return;
-      const account = accountId();
-      const before = loadedFor;
-      if (account === before) return;
-      loadedFor = account;
-      try {
-        await refreshStartupData();
-      } catch {
-        if (loadedFor !== account) return;
-        if (account) loadedFor = before;
-        else store.setState(buildStartupData(NOTHING_LOADED));
-      }
-    },
-    isLoadedFor: (id) => id === loadedFor,
+    followAccount,
+    loadedFor: () => loadedFor,
     leaveProfiles: () => store.setState(clearQueryProfiles(store.getState())),
   };
 }
