@@ -9,8 +9,8 @@ import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
-import { errorText } from '../requests.ts';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { useRoot } from '../useRoot.ts';
@@ -59,7 +59,7 @@ export function AccountGate() {
       root.accountNotice.setState('added');
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.registrationFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
     } finally {
       updateAccountGate({ busy: false });
     }
@@ -77,7 +77,7 @@ export function AccountGate() {
       updateAccountGate(BACK_TO_LIST);
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.switchFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.switchFailed')) });
     } finally {
       updateAccountGate({ busy: false, switching: null });
     }

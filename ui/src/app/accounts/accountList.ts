@@ -3,6 +3,7 @@
 import { t } from 'i18next';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
 import {
@@ -86,7 +87,7 @@ export function createAccountList(clock: Clock): AccountListController {
       for (const [id, gateway] of lateGateways) setGateway(id, gateway);
       return list;
     } catch (error) {
-      const reason = error instanceof Error ? error.message : t('accountGate.errors.loadFailed');
+      const reason = shownError(error, t('accountGate.errors.loadFailed'));
       // The accounts read last stay: without them, nobody could end the tunnel any more.
       if (current()) setData({ ...store.getState().data, status: 'error', error: reason });
       return null;

@@ -13,6 +13,7 @@ import { GatewayMenu } from './GatewayMenu.tsx';
 import { MfaCodePanel } from './MfaCodePanel.tsx';
 import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
 import { NetworkPowerButton } from './PowerButton.tsx';
+import { runtimeText } from './runtimeText.ts';
 
 const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   CONNECTED: 'shell.network.status.connected',
@@ -96,7 +97,8 @@ export function NetworkMain() {
 function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   const before = useRef(statusTone);
   useEffect(() => {
-    if (before.current === 'disconnected' && statusTone === 'connected') toastStore.show(lastError, { tone: 'error' });
+    if (before.current === 'disconnected' && statusTone === 'connected')
+      toastStore.show(runtimeText(lastError), { tone: 'error' });
     before.current = statusTone;
   }, [statusTone, lastError]);
 }

@@ -1,7 +1,8 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
+import { startLanguages } from '../i18n.ts';
 import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
@@ -22,6 +23,7 @@ const startup = (queryProfiles: WindowQuery = {}): StartupData => {
 };
 
 let fake: FakeBridge;
+beforeAll(startLanguages);
 beforeEach(() => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;

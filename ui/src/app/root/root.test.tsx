@@ -115,12 +115,12 @@ test('a crashing backend is asked once more, then the failure stands until the u
   open();
   await clock.advance(1000);
   expect(screen()).toBe('failed');
-  expect(root.startup.getState().error).toBe('Python bridge closed before request 2 completed');
+  expect(root.startup.getState().error).toBe(NO_ANSWER);
   expect(fake.calls.filter(({ path }) => path === '/get_main_app_variables')).toHaveLength(2);
 
   fake.push('backend-crashed', { summary: 'No disk.', request: '', willRetry: false, ts: 1 });
   renderIn(root, <StartScreen screen="failed" />);
-  expect(page.getByRole('status').textContent).toMatch(/request 2 completed The background service .* No disk\.$/);
+  expect(page.getByRole('status').textContent).toMatch(/in a moment\. The background service .* No disk\.$/);
   fake.backend('/get_main_app_variables', profilesOf('ana'));
   fireEvent.click(page.getByRole('button', { name: 'Retry Startup' }));
   await clock.advance(0);

@@ -4,15 +4,14 @@ import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
 import { noAnswer, PATIENCE_MS } from '../patience.ts';
-import { errorText } from '../requests.ts';
 import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
   buildStartupData,
   clearQueryProfiles,
   fetchStartupData,
   INITIAL_STARTUP_DATA,
-  isStartupRetryError,
   type LoadedStartup,
   NOTHING_LOADED,
   type StartupData,
@@ -80,15 +79,13 @@ export function createStartup(
       if (number !== lastRun || failed) return;
       failed = true;
       if (accountId() && store.getState().status !== 'ready') {
-        const reason = error instanceof Error ? error.message : 'Startup failed.';
-        store.setState({ ...store.getState(), status: 'error', error: reason });
+        store.setState({ ...store.getState(), status: 'error', error: shownError(error) });
         return;
       }
       // Without an account the app opens all the same: one can be added there, and the tools need none.
       if (store.getState().status !== 'ready') {
         show(number, '', NOTHING_LOADED);
-        const reason = isStartupRetryError(error) ? noAnswer() : error;
-        toastStore.show(errorText(reason), { tone: 'error', duration: FAILURE_TOAST_MS });
+        toastStore.show(shownError(error), { tone: 'error', duration: FAILURE_TOAST_MS });
       }
       navigation.go(ROUTES.APP, page);
     };

@@ -2,7 +2,7 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
@@ -66,7 +66,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
         if (isActive()) change({ status: t('settings.appInfo.statusDownloading') });
       } catch (error) {
-        fail(errorText(error) || t('settings.appInfo.startFailedMessage'));
+        fail(shownError(error, t('settings.appInfo.startFailedMessage')));
       }
     },
     async cancel() {
@@ -84,7 +84,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
       } catch (error) {
         change({
           status: t('settings.appInfo.cancelRequestFailed'),
-          message: errorText(error) || t('settings.appInfo.cancelFailedMessage'),
+          message: shownError(error, t('settings.appInfo.cancelFailedMessage')),
         });
       } finally {
         change({ cancelBusy: false });

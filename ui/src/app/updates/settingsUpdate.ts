@@ -2,7 +2,7 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
 import { names, readUpdateEvent, type UpdateStep, updateSpeedText, updateStatusLabel } from './updateProgress.ts';
 import { cancelUpdate, checkForUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
@@ -104,7 +104,7 @@ export function createSettingsUpdate(
       appInfo.change({ ...idle, updateActionLabel: t('settings.appInfo.upToDate') });
       stopUpToDate = clock.after(UP_TO_DATE_MS, () => appInfo.change({ updateActionLabel: '' }));
     } catch (error) {
-      appInfo.change({ ...idle, updateActionError: errorText(error) || t('settings.errors.checkUpdateFailed') });
+      appInfo.change({ ...idle, updateActionError: shownError(error, t('settings.errors.checkUpdateFailed')) });
     }
     return false;
   }
@@ -137,7 +137,7 @@ export function createSettingsUpdate(
     } catch (error) {
       appInfo.change({
         ...idle,
-        updateActionError: errorText(error) || t('settings.errors.startUpdateFailed'),
+        updateActionError: shownError(error, t('settings.errors.startUpdateFailed')),
         downloadOverlayOpen: true,
         downloadStatus: t('settings.appInfo.updateFailed'),
         downloadMessage: refusal || t('settings.appInfo.startFailedMessage'),
@@ -165,7 +165,7 @@ export function createSettingsUpdate(
         canCloseDownload: true,
         downloadStatus: t('settings.appInfo.cancelRequestFailed'),
         downloadMessage: t('settings.appInfo.cancelFailedMessage'),
-        updateActionError: errorText(error) || t('settings.errors.cancelUpdateFailed'),
+        updateActionError: shownError(error, t('settings.errors.cancelUpdateFailed')),
       });
       return false;
     }

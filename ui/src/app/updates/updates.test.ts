@@ -1,7 +1,7 @@
-import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { sliceOf } from '../slice.ts';
@@ -16,7 +16,7 @@ let clock: FakeClock;
 const reloadPage = vi.fn();
 const event = (fields: Partial<UpdateDownloadEvent>): UpdateDownloadEvent => ({ source: 'socket', ts: 0, ...fields });
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(() => {
   reloadPage.mockClear();
   clock = createFakeClock();
