@@ -56,6 +56,7 @@ export function NetworkMain() {
           status={tone}
           busy={state.isPreparingConnect}
           disabled={state.powerButtonDisabled || gateways.length === 0 || !hasProfile}
+          reason={hasProfile ? '' : t('shell.profiles.emptyCopy')}
           onToggle={network.toggleConnection}
         />
         <NetworkAccountPill account={account} onOpen={openAccounts} onShowQr={enrolmentQr.handleShowQr} />

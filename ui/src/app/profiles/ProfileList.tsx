@@ -55,7 +55,7 @@ export function ProfileList(props: ProfileListProps) {
   return (
     <>
       <UiPageTitle
-        title="{t('shell.profiles.title')}"
+        title={t('shell.profiles.title')}
         action={
           <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
             {t('accounts.list.title')}

@@ -1,6 +1,7 @@
 import { t } from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import type { AuthStartedEvent } from '../../../../contract/index.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
@@ -67,7 +68,7 @@ const isLiveOrBusy = (state: NetworkState): boolean => isChanging(state) || stat
 
 /** The road from a method to a new profile. Every view counts as a new step: what an earlier one still awaits is dropped. */
 export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string) => void) {
-  const { startup, network, profileWaiting } = useRoot();
+  const { startup, network, signIn, profileWaiting } = useRoot();
   const [view, setView] = useState<ProfilesView>({ name: 'main' });
   const [activity, setActivity] = useState(AT_REST);
   const [form, setForm] = useState(EMPTY_ENROLMENT);
@@ -216,21 +217,25 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     if (options.length > 0) choose(method, options);
     else show({ name: 'add', method }, noCertificates(method));
     clearUrlQuery();
+    signIn.failure.setState(null);
+  });
+  const failSignIn = useEffectEvent((error: string) => {
+    show({ name: 'add', method: 'ad' }, shownError(error, signInFailed('ad')));
+    signIn.failure.setState(null);
   });
   useEffect(() => {
+    const failure = signIn.failure.getState();
     if (queryKey) takeQuery();
-  }, [queryKey]);
+    else if (failure !== null) failSignIn(plainText(failure));
+  }, [queryKey, signIn]);
 
-  const failSignIn = useEffectEvent((error: string) =>
-    show({ name: 'add', method: 'ad' }, shownError(error, signInFailed('ad'))),
-  );
-  useEffect(
-    () =>
-      globalThis.desktopBridge?.on?.('auth-started', ({ status, error }) => {
-        if (status?.toLowerCase() === 'error') failSignIn(plainText(error));
-      }),
-    [],
-  );
+  const onSignInStart = useEffectEvent(({ status, error, auth_url }: AuthStartedEvent) => {
+    if (status?.toLowerCase() === 'success') return;
+    // Without a word on how it went, the sign-in window may have opened all the same.
+    if (auth_url && !error) setActivity(AT_REST);
+    else failSignIn(plainText(error));
+  });
+  useEffect(() => globalThis.desktopBridge?.on?.('auth-started', (event) => onSignInStart(event)), []);
 
   // The shell locks its navigation while a profile is being prepared.
   const isWaiting = view.name === 'waiting';

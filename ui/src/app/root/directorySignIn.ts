@@ -7,8 +7,8 @@ import type { Navigation } from './navigation.ts';
 import type { StartupController } from './startup.ts';
 
 export interface DirectorySignIn {
-  /** The last sign-in ended on a failure page, and nobody has told the user yet. */
-  failurePending: Store<boolean>;
+  /** Why the last sign-in failed, perhaps in no words; null once the user has been told. */
+  failure: Store<string | null>;
   onStarted(event: AuthStartedEvent): void;
   onResult(result: AuthResultPayload): Promise<void>;
   cancel(): void;
@@ -24,30 +24,32 @@ export const isAuthFailedPage = (page: unknown): boolean =>
   );
 
 export function createDirectorySignIn(navigation: Navigation, startup: StartupController): DirectorySignIn {
-  const failurePending = createStore(false);
+  const failure = createStore<string | null>(null);
   // One result counts for each sign-in; the one after a cancelled sign-in is the cancelled one's.
   let expecting: 'result' | 'cancelled result' | 'nothing' = 'result';
   let returnPage: PageKey = navigation.getState().page;
 
   return {
-    failurePending,
+    failure,
     onStarted({ status }) {
       if (String(status).toLowerCase() !== 'success') return;
       expecting = 'result';
+      failure.setState(null);
       returnPage = navigation.getState().page;
       navigation.go(ROUTES.AUTH_PENDING);
     },
     async onResult(result) {
       const expected = expecting;
       expecting = 'nothing';
-      if (expected === 'cancelled result') failurePending.setState(false);
       if (expected !== 'result') return;
 
-      failurePending.setState(isAuthFailedPage(result.auth_page));
+      const hasFailed = isAuthFailedPage(result.auth_page);
+      failure.setState(hasFailed ? String(result.error ?? '') : null);
       applyAuthResultToUrl(result);
-      await startup.refreshStartupData(returnPage, { navigate: true }).catch(() => null);
-      const { route, page } = navigation.getState();
-      if (route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
+      // The profiles page says why, where the next sign-in starts.
+      const page = hasFailed ? 'profile' : returnPage;
+      await startup.refreshStartupData(page, { navigate: true }).catch(() => null);
+      if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
     },
     cancel() {
       expecting = 'cancelled result';
