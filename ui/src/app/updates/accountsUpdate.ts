@@ -4,7 +4,7 @@ import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
-import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
+import { names, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
 export interface AccountsUpdateState {
@@ -16,6 +16,8 @@ export interface AccountsUpdateState {
   speed: string;
   cancelBusy: boolean;
   cancellable: boolean;
+  /** Nothing has been heard of it for a while. */
+  silent: boolean;
 }
 
 export interface AccountsUpdate extends Readable<AccountsUpdateState> {
@@ -37,9 +39,16 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
     speed: '',
     cancelBusy: false,
     cancellable: true,
+    silent: false,
   });
   const change = (changes: Partial<AccountsUpdateState>) => store.setState({ ...store.getState(), ...changes });
   const isActive = () => store.getState().phase === 'progress';
+  let stopSilence = () => {};
+  const listen = () => {
+    stopSilence();
+    change({ silent: false });
+    stopSilence = clock.after(UPDATE_SILENCE_MS, () => change({ silent: true }));
+  };
 
   const fail = (message: string) =>
     change({ phase: 'error', status: t('settings.appInfo.updateFailed'), message, cancellable: false });
@@ -61,6 +70,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         cancelBusy: false,
         cancellable: true,
       });
+      listen();
       try {
         const reply = await startUpdate();
         if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
@@ -93,6 +103,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
     onUpdateEvent(event) {
       const step = isActive() && readUpdateEvent(event);
       if (!step) return;
+      listen();
       const { type, message, speedText } = step;
       if (type === 'download_progress') {
         const percent = step.percent ?? store.getState().percent;

@@ -133,6 +133,29 @@ test('a download that cannot be cancelled can be put away', async () => {
   expect(app().downloadOverlayOpen).toBe(true);
 });
 
+test('an update that falls silent can be put away; one that goes on is shown again', async () => {
+  const { info, update, closeUpdateDownloadOverlay, checkForUpdatesNow } = settingsUpdate();
+  const app = () => info.getState().app;
+  const accounts = createAccountsUpdate(clock, reloadPage);
+  await accounts.start();
+  for (const { onUpdateEvent } of [accounts, update])
+    onUpdateEvent(event({ event_type: 'status', message: 'Install' }));
+  await clock.advance(9999);
+  expect([app().canCloseDownload, accounts.getState().silent]).toEqual([false, false]);
+  await clock.advance(1);
+  expect([app().canCloseDownload, accounts.getState().silent]).toEqual([true, true]);
+
+  closeUpdateDownloadOverlay();
+  update.onUpdateEvent(event({ event_type: 'download_progress', percent: 42 }));
+  expect(app().downloadOverlayOpen).toBe(false);
+  await checkForUpdatesNow();
+  expect(app()).toMatchObject({ downloadOverlayOpen: true, downloadPercent: 42, confirmUpdateOpen: false });
+  update.onUpdateEvent(event({ event_type: 'cancelled' }));
+  closeUpdateDownloadOverlay();
+  await checkForUpdatesNow();
+  expect(app()).toMatchObject({ downloadOverlayOpen: false, confirmUpdateOpen: true });
+});
+
 test('a cancelled download ends with the page loaded afresh', async () => {
   const { info, startUpdateNow, cancelUpdateNow } = settingsUpdate();
   expect(await cancelUpdateNow()).toBe(false);
