@@ -93,7 +93,7 @@ test.each([
   expect(screen.getByRole('alert').textContent).toBe(shown);
   expect(root.signIn.failure.getState()).toBeNull();
   await press('button', 'Log In with AD');
-  await act(async () => fake.push('auth-started', {}));
+  await act(async () => fake.push('auth-started', { auth_url: 'https://login.example' }));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Log In with AD' }).disabled).toBe(false);
 });
 

@@ -230,7 +230,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
   }, [queryKey, signIn]);
 
   const onSignInStart = useEffectEvent(({ status, error, auth_url }: AuthStartedEvent) => {
-    if (status?.toLowerCase() === 'success') return;
+    if (String(status).toLowerCase() === 'success') return;
     // Without a word on how it went, the sign-in window may have opened all the same.
     if (auth_url && !error) setActivity(AT_REST);
     else failSignIn(plainText(error));

@@ -1,6 +1,7 @@
 /** A directory sign-in: the user is in the sign-in window, and the main window waits for the outcome. */
 import type { AuthResultPayload, AuthStartedEvent } from '../../../../contract/index.ts';
 import { applyAuthResultToUrl } from '../profiles/authResult.ts';
+import { errorText } from '../requests.ts';
 import { NETWORK_PAGE, type PageKey, ROUTES } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
 import type { Navigation } from './navigation.ts';
@@ -13,15 +14,6 @@ export interface DirectorySignIn {
   onResult(result: AuthResultPayload): Promise<void>;
   cancel(): void;
 }
-
-const FAILED_PAGES = ['auth_failed.html', '/auth_failed', 'auth_no_certificates.html', '/auth_no_certificates'];
-
-export const isAuthFailedPage = (page: unknown): boolean =>
-  FAILED_PAGES.includes(
-    String(page ?? '')
-      .trim()
-      .toLowerCase(),
-  );
 
 export function createDirectorySignIn(navigation: Navigation, startup: StartupController): DirectorySignIn {
   const failure = createStore<string | null>(null);
@@ -43,13 +35,15 @@ export function createDirectorySignIn(navigation: Navigation, startup: StartupCo
       expecting = 'nothing';
       if (expected !== 'result') return;
 
-      const hasFailed = isAuthFailedPage(result.auth_page);
-      failure.setState(hasFailed ? String(result.error ?? '') : null);
-      applyAuthResultToUrl(result);
+      const isUsable = applyAuthResultToUrl(result);
+      failure.setState(isUsable ? null : String(result.error ?? ''));
+      await startup.refreshStartupData(returnPage, { navigate: true }).catch((error) => {
+        if (isUsable) failure.setState(errorText(error));
+      });
       // The profiles page says why, where the next sign-in starts.
-      const page = hasFailed ? 'profile' : returnPage;
-      await startup.refreshStartupData(page, { navigate: true }).catch(() => null);
-      if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
+      const hasFailed = failure.getState() !== null;
+      if (hasFailed || navigation.getState().route === ROUTES.AUTH_PENDING)
+        navigation.go(ROUTES.APP, hasFailed ? 'profile' : returnPage);
     },
     cancel() {
       expecting = 'cancelled result';
