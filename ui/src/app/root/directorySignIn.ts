@@ -1,7 +1,6 @@
 /** A directory sign-in: the user is in the sign-in window, and the main window waits for the outcome. */
 import type { AuthResultPayload, AuthStartedEvent } from '../../../../contract/index.ts';
 import { applyAuthResultToUrl } from '../profiles/authResult.ts';
-import { errorText } from '../requests.ts';
 import { NETWORK_PAGE, type PageKey, ROUTES } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
 import type { Navigation } from './navigation.ts';
@@ -35,15 +34,14 @@ export function createDirectorySignIn(navigation: Navigation, startup: StartupCo
       expecting = 'nothing';
       if (expected !== 'result') return;
 
+      // The backend also says other things this way, for which nobody waits.
+      const isAwaited = navigation.getState().route === ROUTES.AUTH_PENDING;
       const isUsable = applyAuthResultToUrl(result);
-      failure.setState(isUsable ? null : String(result.error ?? ''));
-      await startup.refreshStartupData(returnPage, { navigate: true }).catch((error) => {
-        if (isUsable) failure.setState(errorText(error));
-      });
-      // The profiles page says why, where the next sign-in starts.
-      const hasFailed = failure.getState() !== null;
-      if (hasFailed || navigation.getState().route === ROUTES.AUTH_PENDING)
-        navigation.go(ROUTES.APP, hasFailed ? 'profile' : returnPage);
+      if (isAwaited && !isUsable) failure.setState(String(result.error ?? ''));
+      // The profiles page says why it failed, where the next one starts.
+      const page = failure.getState() === null ? returnPage : 'profile';
+      await startup.refreshStartupData(page, { navigate: true }).catch(() => null);
+      if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
     },
     cancel() {
       expecting = 'cancelled result';

@@ -336,8 +336,11 @@ test('a directory sign-in ends on the profiles it found, and counts once', async
   expect(window.location.hash).toBe('#/app/home');
 });
 
-test('the result of a cancelled sign-in changes nothing', async () => {
+test('the result of a sign-in that nobody waits for changes nothing', async () => {
   await openApp();
+  fake.push('ad-auth-result', { error: 'Not about a sign-in' });
+  await clock.advance(0);
+  expect([root.signIn.failure.getState(), window.location.hash]).toEqual([null, '#/app/home']);
   fake.push('auth-started', { status: 'success' });
   root.signIn.cancel();
   await clock.advance(0);
