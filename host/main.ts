@@ -17,6 +17,8 @@ const log = createLog(application, env);
 // A broken promise somewhere must not take the tunnel's client down.
 process.on('unhandledRejection', (error) => console.error('[main]', error));
 process.on('uncaughtException', startOver);
+// Whoever read the output may be gone.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 const host = await startHost({
   env,
@@ -37,9 +39,9 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 async function startOver(error: Error): Promise<never> {
   // What the desktop lacks, the next start would lack too.
   const isLasting = error instanceof PlatformError;
-  log.logStartup(isLasting ? error.message : `ended by ${error.stack}`);
+  log.logStartup(isLasting ? error.message : `ended by ${error.stack ?? error}`);
   if (!isLasting && deservesRelaunch(env)) relaunch();
-  else await tell(error.message);
+  else await tell(error.message).catch(() => {});
   process.exit(1);
 }
 

@@ -163,7 +163,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     if (background !== undefined) client.ChangeWindowAttributes(id, { backgroundPixel: background });
   }
 
-  /** The browser paints only once the window is on the screen; until then it would be empty there. */
+  /** The browser paints anew only once the window is on the screen, and it would be empty until then. */
   function bringPicture(composite: Composite) {
     const picture = client.AllocID();
     composite.NameWindowPixmap(id, picture);
@@ -192,7 +192,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       if (state !== 'shown') {
         if (state === 'parked') {
           const { x: left, y: top } = pixels(bounds);
-          if (composite) bringPicture(composite);
+          if (composite && background !== undefined) bringPicture(composite);
           client.UnmapWindow(id);
           client.ReparentWindow(id, root, left, top);
         }
