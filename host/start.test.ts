@@ -142,6 +142,9 @@ test.runIf(userInfo().uid === 0)('a program of another user that holds the guard
   const hold = `require('net').createServer().listen('\\0${environment.guardName}', () => console.log('held'))`;
   const stranger = spawn(process.execPath, ['-e', hold], { uid: 65_534 });
   await once(stranger.stdout, 'data');
-  expect(await startHost(environment)).not.toBeNull();
+  const host = await startHost(environment);
   stranger.kill();
+  expect(host).not.toBeNull();
+  host?.quit();
+  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalled());
 });
