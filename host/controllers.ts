@@ -5,6 +5,7 @@ import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
 import { createApplicationRequests } from './requests/application.ts';
+import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
@@ -51,6 +52,7 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
+    createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
     createConnectionRelay(services),

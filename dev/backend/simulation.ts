@@ -69,15 +69,19 @@ export function createSimulation({ clock, disk, push, crash, scene, ...servers }
     const rule = takeRule(rules, target);
     if (rule?.reply === 'silence') return new Promise(() => undefined);
     await delay(rule?.delay ?? 0, clock);
-    if (rule?.reply === 'crash') {
-      crash('The simulated backend was told to crash.', target);
-      return new Promise(() => undefined);
-    }
-    const reply = rule?.reply
-      ? endpointResponse(rule.reply.status ?? 200, rule.reply.body)
-      : await handle(world, request);
+    if (rule?.reply === 'crash') return end(target);
+    const reply =
+      typeof rule?.reply === 'object'
+        ? endpointResponse(rule.reply.status ?? 200, rule.reply.body)
+        : await handle(world, request);
     disk.write(STATE_FILE, JSON.stringify({ scene, store }));
+    if (rule?.reply === 'late-crash') return end(target);
     return { ...reply, requestId: request.requestId };
+  }
+
+  function end(target: string): Promise<never> {
+    crash('The simulated backend was told to crash.', target);
+    return new Promise(() => undefined);
   }
 
   return {
