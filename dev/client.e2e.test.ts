@@ -35,3 +35,10 @@ test('goes on after the backend crashed', async () => {
   await main.waitUntilGone('Clear all');
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
+
+test('runs no script in its pages but their own', async () => {
+  const { main, open } = await start('accounts');
+  await open('network');
+  const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
+  expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
+});
