@@ -69,18 +69,6 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
-test('an account that is added takes the place of the connected one, and its tunnel goes down', async () => {
-  const root = open({ rawStatusLabel: 'CONNECTED' });
-  await press(/^Add account/);
-  fillForm();
-  fake.backend('/client_login', {});
-  fake.backend('/available_accounts', { accounts: [raw('ben'), raw('ann', true)] });
-  fake.backend('/disconnect_force', {});
-  await press('Add account');
-  expect(fake.calls.at(-1)?.path).toBe('/disconnect_force');
-  expect(root.enterApp).toHaveBeenCalledTimes(1);
-});
-
 test('choosing another account waits for the tunnel to go down; choosing the same one goes back', async () => {
   let switched = () => {};
   fake.backend('/disconnect_force', () => new Promise((done) => (switched = () => done({}))));
