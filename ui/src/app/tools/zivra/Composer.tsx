@@ -40,7 +40,7 @@ export function Composer({ conversationId, placeholder, note, disabled, onSend }
         <textarea
           ref={field}
           rows={1}
-          dir="auto"
+          dir={text ? 'auto' : undefined}
           value={text}
           placeholder={placeholder}
           aria-label={placeholder}

@@ -25,7 +25,7 @@ export function fnv1a64Hex(text: string): string {
 export const inTurnWithConversations = <T>(storageId: string, work: () => T | Promise<T>): Promise<T> =>
   inTurn(storageId, work);
 
-/** Once an account is removed from this computer. It never fails: what cannot be reached stays. */
+/** For an account that is removed from this computer. It never fails. */
 export async function clearZivraHistoryForAccount(account: { email: string; companyName: string }): Promise<void> {
   const parts = [account.email, account.companyName].map((part) => part.trim().toLowerCase());
   if (!parts.some(Boolean)) return;
@@ -36,6 +36,6 @@ export async function clearZivraHistoryForAccount(account: { email: string; comp
       removeWidgetValue(storageId, MODEL_CHOICE);
     });
   } catch {
-    // As said.
+    // What cannot be reached stays.
   }
 }

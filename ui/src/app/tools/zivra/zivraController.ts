@@ -79,7 +79,7 @@ export class ZivraController {
     let isGone = false;
     const adopt = (access: Partial<ZivraAccessState>) => isGone || this.#adopt(access);
     const asked = globalThis.desktopBridge?.getZivraAccess?.();
-    Promise.resolve(asked ?? { enabled: false }).then(adopt, () => adopt({ enabled: false }));
+    Promise.resolve(asked ?? { enabled: false }).then(adopt, () => this.#now.access ?? adopt({ enabled: false }));
     void this.#store?.load();
 
     const onStorage = ({ key }: StorageEvent) => {
