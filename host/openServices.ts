@@ -2,6 +2,7 @@ import type { ScaledBrowser } from '../platform/browser.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
+import { keepListsInOrder } from './backend/listOrder.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { openPrivateFolder } from './paths.ts';
@@ -52,5 +53,5 @@ export async function openServices(
     broadcastToRenderer,
   });
 
-  return { ...beginnings, platform, backend, lifecycle, broadcastToRenderer };
+  return { ...beginnings, platform, backend: keepListsInOrder(backend), lifecycle, broadcastToRenderer };
 }
