@@ -1,6 +1,7 @@
 import type { BrowserOptions, ScaledBrowser } from '../platform/browser.ts';
 import type { Launch } from '../platform/instanceLock.ts';
-import type { Platform, PlatformOptions } from '../platform/types.ts';
+import type { PlatformOptions } from '../platform/platform.ts';
+import type { Platform } from '../platform/types.ts';
 import type { Application } from './paths.ts';
 
 /** What the host stands on; a test runs several hosts in one process. */

@@ -1,5 +1,5 @@
 import { startBridgeServer } from './bridge/server.ts';
-import type { Browser } from './browser.ts';
+import type { Browser, ScaledBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
@@ -11,7 +11,7 @@ import { openPopups } from './popups.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions, Tray } from './types.ts';
+import type { BridgeHost, DesktopWindow, Platform, Tray } from './types.ts';
 import { createWindow } from './window.ts';
 import { createClipboard } from './x11/clipboard.ts';
 import { connectDisplay, followScale } from './x11/connection.ts';
@@ -21,6 +21,15 @@ import { parkNewWindows } from './x11/parking.ts';
 const WINDOW_ICON_SIZE = 64;
 /** A first window that has not come by then never will. */
 const FIRST_WINDOW_MS = 20_000;
+
+export interface PlatformOptions {
+  /** The application's name: window class, tray title and sender of notices. */
+  name: string;
+  icon: string;
+  browser: ScaledBrowser;
+  /** What answers the pages that have the bridge. */
+  bridge: BridgeHost;
+}
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still

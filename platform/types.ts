@@ -3,7 +3,6 @@
  * How each is reached lies in the files beside this one and shows nowhere else.
  */
 import type { ExternalLinks, FileFilter, PushChannel, PushPayloads } from '../contract/index.ts';
-import type { ScaledBrowser } from './browser.ts';
 
 export interface Point {
   x: number;
@@ -43,15 +42,6 @@ export interface Platform {
   close(): Promise<void>;
   /** Why there can be no windows any more: the browser or the display is gone, or never came. */
   readonly lost: Promise<string>;
-}
-
-export interface PlatformOptions {
-  /** The application's name: window class, tray title and sender of notices. */
-  name: string;
-  icon: string;
-  browser: ScaledBrowser;
-  /** What answers the pages that have the bridge. */
-  bridge: BridgeHost;
 }
 
 /** The host's end of `desktopBridge`. Arguments come from pages: check them before use. */
