@@ -7,6 +7,7 @@ import { writeJsonFile } from '../../host/jsonFile.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveControl } from './control.ts';
+import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
@@ -35,6 +36,7 @@ function crash(error: string, request: string): never {
 const simulation = createSimulation({
   clock: systemClock,
   disk,
+  locker: createFileLocker(),
   push: createPushSockets(sockets),
   crash,
   scene,
@@ -51,3 +53,5 @@ createInterface(process.stdin)
     );
   })
   .on('close', () => process.exit(0));
+// By itself it would end without putting its work in order.
+process.on('SIGTERM', () => process.exit(0));
