@@ -10,6 +10,9 @@ import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
+import { createFileEncryption } from './tools/file-encryption.ts';
+import { createFileIntegrity } from './tools/file-integrity.ts';
+import { createToolFiles } from './tools/files.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -52,6 +55,9 @@ export function createControllers(services: Services) {
     createConnectionRelay(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    createToolFiles(services),
+    createFileEncryption(services),
+    createFileIntegrity(),
   ]);
 
   return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
