@@ -13,6 +13,7 @@ import { ViewStack } from '../kit/ViewStack.tsx';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
+import { clearZivraHistoryForAccount } from '../tools/zivra/accountStorage.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { useRoot } from '../useRoot.ts';
 import { hasTunnel } from '../vpn/connectionStatus.ts';
@@ -187,6 +188,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
     // Without its account a tunnel would stay up, and nothing would be left to end it with.
     if (hasTunnel(root.network.getState()) && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
+    void clearZivraHistoryForAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });
     root.accounts.adopt(list);
