@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { GenerateIcon, HideIcon, ShowIcon } from '../../kit/icons.ts';
 import { TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
@@ -25,9 +27,11 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   const decrypting = isDecrypting(state);
   const first = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (decrypting && source) return systemClock.after(FOCUS_MS, () => first.current?.focus());
+    if (!source) return;
+    return systemClock.after(FOCUS_MS, () => (decrypting ? first.current?.focus() : focusWhenLost(first.current)));
   }, [decrypting, source]);
 
+  const isWrong = error === 'wrong_passphrase';
   const judged = job ? null : strengthOf(state, lists);
   const suggest = () => {
     const suggested = suggestPassphrase(lists.words);
@@ -42,6 +46,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   };
   return (
     <TkForm
+      ref={comeIntoView}
       id={formId}
       className="file-encryption__form"
       busy={job !== null}
@@ -54,8 +59,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
         label={t(decrypting ? 'fileCrypto.form.passphrase' : 'fileCrypto.form.password')}
         value={password}
         onChange={(event) => encryption.edit({ password: event.target.value })}
-        // What is wrong stands below.
-        error={error === 'wrong_passphrase'}
+        error={isWrong && encryptionErrorText(t, error)}
         trailing={
           <TkIconButton
             icon={showsPassword ? HideIcon : ShowIcon}
@@ -87,7 +91,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
         </>
       )}
       <OutputFolder encryption={encryption} state={state} />
-      <TkNotice>{encryptionErrorText(t, error)}</TkNotice>
+      <TkNotice>{isWrong ? '' : encryptionErrorText(t, error)}</TkNotice>
     </TkForm>
   );
 }

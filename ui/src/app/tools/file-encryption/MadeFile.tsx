@@ -1,5 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { FileCryptoMode } from '../../../../../contract/endpoints/fileEncryption.ts';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { FolderIcon, LockIcon, OpenIcon, SuccessIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkPanel, TkRow, TkStatus } from '../../kit/tool/Rows.tsx';
@@ -29,19 +31,19 @@ export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: strin
           sub={t(isOpen ? 'fileCrypto.done.decryptedMessage' : 'fileCrypto.done.encryptedMessage')}
         />
       </div>
-      <TkPanel className="file-encryption__made">
+      <TkPanel>
         <TkRow
           leading={<TkAvatar Icon={isOpen ? UnlockIcon : LockIcon} />}
           title={<span title={output}>{fileTitle(output)}</span>}
           sub={t('fileCrypto.done.savedIn', { folder: fileTitle(folderOfPath(output)) })}
         />
-        <div className="file-encryption__made-actions">
+        <div ref={comeIntoView} className="file-encryption__made-actions">
           {mode !== 'encrypt' && (
-            <TkButton icon={OpenIcon} onClick={open}>
+            <TkButton ref={focusWhenLost} icon={OpenIcon} onClick={open}>
               {t('fileCrypto.done.open')}
             </TkButton>
           )}
-          <TkButton icon={FolderIcon} onClick={showInFolder}>
+          <TkButton ref={focusWhenLost} icon={FolderIcon} onClick={showInFolder}>
             {t('fileCrypto.done.showInFolder')}
           </TkButton>
         </div>
