@@ -9,6 +9,8 @@ import { createApplicationRequests } from './requests/application.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
+import { createSecurityReminders } from './security/reminders.ts';
+import { createSystemSettings } from './security/systemSettings.ts';
 import type { Services } from './services.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
@@ -50,6 +52,8 @@ export function createControllers(services: Services) {
     createAccountImages(services),
     createActiveAccount(services),
     createConnectionRelay(services),
+    createSecurityReminders(services, mainWindow),
+    createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
   ]);
