@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { BackIcon, NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
+import { NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
 import { UiTextLink } from '../kit/page/Controls.tsx';
@@ -21,13 +21,11 @@ export default function NotificationsPage() {
   const { selectPage, navPage } = useRoot();
   return (
     <UiPage className="ox-notifications">
-      <div className="ox-back-row">
-        <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={() => selectPage(navPage.getState())}>
-          <BackIcon className="ox-back__icon" />
-          {t('common.back')}
-        </UiTextLink>
-      </div>
-      <UiPageTitle title={t('common.notifications')} subtitle={t('notifications.subtitle')} />
+      <UiPageTitle
+        title={t('common.notifications')}
+        subtitle={t('notifications.subtitle')}
+        onBack={() => selectPage(navPage.getState())}
+      />
       <UiColumns leading={<NotificationList />} trailing={<NotificationSummary />} />
     </UiPage>
   );
