@@ -19,8 +19,6 @@ interface Job {
 
 const DAY = 86_400_000;
 const RESULT_EVERY_MS = 420;
-/** The checks do not end in the order in which they are shown. */
-const STRIDE = 7;
 
 interface SecurityCheckStore {
   /** The last check and the scores so far, as the pages saved them. */
@@ -95,7 +93,8 @@ export const control = ({ store, running: { securityCheck } }: World) => ({
   },
 });
 
-const mixed = <One>(all: One[]): One[] => all.map((_, index) => all[(index * STRIDE + 3) % all.length] as One);
+/** The checks do not end in the order in which they are shown. */
+const mixed = <One>(all: One[]): One[] => all.map((one, index) => all[index ^ 1] ?? one);
 
 /** What the computer is like, and what the rest of the simulation knows better. */
 function resultsFor({ store }: World, { corvaneConnected, appUpdate, appVersion }: SecurityRunContext) {
