@@ -126,11 +126,14 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
   function listen(): () => void {
     const onScanChanged = () => malware.scheduleRefresh();
     window.addEventListener(PC_SCAN_CHANGED, onScanChanged);
+    // PC Scan in a window of its own cannot tell this page what it did there.
+    window.addEventListener('focus', malware.onComeBack);
     i18next.on('languageChanged', reminders.sync);
     return endAll([
       () => window.removeEventListener(PC_SCAN_CHANGED, onScanChanged),
+      () => window.removeEventListener('focus', malware.onComeBack),
       () => i18next.off('languageChanged', reminders.sync),
-      subscribeToVisibility(malware.onVisibilityChange),
+      subscribeToVisibility(malware.onComeBack),
       malware.dispose,
     ]);
   }

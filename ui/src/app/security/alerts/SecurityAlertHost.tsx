@@ -22,7 +22,7 @@ export function SecurityAlertHost() {
   if (shown.length === 0) return null;
   return (
     <section className="security-alerts" aria-label={t('securityAlert.regionLabel')}>
-      {shown.map((alert) => (
+      {shown.toReversed().map((alert) => (
         <SecurityAlertCard key={alert.id} alert={alert} />
       ))}
     </section>
