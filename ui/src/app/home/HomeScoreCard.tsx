@@ -69,7 +69,7 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
           </TkButton>
         )}
       </div>
-      <ScoreOrb />
+      <ScoreOrb turning={isRunning} />
       <ScoreBar fill={shown / 100} />
       <div className="home-score__tiles">
         <UiStatTile title={t('home.score.passed')} value={report ? `${counts.passed}/${counts.total}` : '–'} />

@@ -1,6 +1,7 @@
 /** How a score is drawn. Each part takes plain values, and reads from left to right in every language. */
 import { type CSSProperties, useId } from 'react';
 import { useTranslation } from 'react-i18next';
+import { classNames } from '../../kit/tones.ts';
 import { formatNumber } from '../formats.ts';
 import type { ScoreGrade } from '../securityScore.ts';
 import './score.css';
@@ -90,9 +91,13 @@ export function ScoreBar({ fill, height = 10 }: { fill: number; height?: number 
   );
 }
 
-/** A slowly turning body of light, in the tone of what stands around it. */
-export const ScoreOrb = ({ size = 116 }: { size?: number }) => (
-  <div className="score-orb" style={{ width: size, height: size }} aria-hidden="true">
+/** A body of light in the tone of what stands around it. It turns once when it appears, and on while `turning`. */
+export const ScoreOrb = ({ size = 116, turning = false }: { size?: number; turning?: boolean }) => (
+  <div
+    className={classNames('score-orb', turning && 'score-orb--turning')}
+    style={{ width: size, height: size }}
+    aria-hidden="true"
+  >
     <span className="score-orb__base" />
     <span className="score-orb__halo" />
     <span className="score-orb__sharp" />
