@@ -39,7 +39,8 @@ export function startJob(
 
 export function followJob({ running: { jobs } }: World, id: string): BackendJobReply {
   const outcome = jobs.outcomes[Number(id)];
-  if (outcome === undefined) return { ok: false, error: 'not_found' };
+  // It was begun before the backend ended and was started anew.
+  if (outcome === undefined) return { ok: false, error: 'empty_reply' };
   return outcome ? { pending: false, result: outcome } : { pending: true, jobId: id };
 }
 

@@ -20,7 +20,8 @@ interface Scan {
   end: () => void;
 }
 
-const DAY = 86_400_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 const COUNTING_MS = 2500;
 const LASTS_MS = { quick: 24_000, full: 120_000 };
 const FILES = { quick: 48_213, full: 1_204_377 };
@@ -33,14 +34,17 @@ export const stored = (now: number) => ({
   finds: 0,
 });
 
-export const running = (): { scan: Scan | null } => ({ scan: null });
+export const running = (): { scan: Scan | null; stopSchedule: () => void } => ({
+  scan: null,
+  stopSchedule: () => {},
+});
 
 export const scenes = {
   noAccount: { store: (now: number) => ({ pcScan: { ...stored(now), runs: [] } }) },
   /** Scans find something, and alerts come. */
   threats: {
     store: (now: number) => ({
-      pcScan: { ...stored(now), runs: [pastRun(now, 0.2, 'quick', 2), ...stored(now).runs], finds: 6 },
+      pcScan: { ...stored(now), runs: [pastRun(now, 0.2, 'quick', 5), ...stored(now).runs], finds: 6 },
     }),
   },
   busy: {
@@ -53,9 +57,18 @@ export const scenes = {
   unprotected: { rules: serviceStopped('pc-scan', ['status', 'start', 'cancel', 'runs', 'results', 'schedule']) },
 } satisfies Record<string, Scene>;
 
-export function begin({ running: { pcScan } }: World): void {
+export function begin(world: World): void {
+  const { pcScan } = world.running;
   pcScan.scan?.end();
   pcScan.scan = null;
+  pcScan.stopSchedule();
+  const wait = () => {
+    pcScan.stopSchedule = world.clock.after(HOUR, () => {
+      startWhenDue(world);
+      wait();
+    });
+  };
+  wait();
 }
 
 export const routes: Routes<PcScanCalls> = {
@@ -69,14 +82,9 @@ export const routes: Routes<PcScanCalls> = {
   },
 
   'POST /widgets/pc-scan/start'(world, { json: { mode } }) {
-    const { clock, running, store } = world;
     if (mode !== 'quick' && mode !== 'full') throw new Refusal(400, 'bad_mode');
-    if (running.pcScan.scan) throw new Refusal(409, 'already_running');
-    const id = `scan-${clock.now()}`;
-    const lasts = LASTS_MS[mode];
-    const end = clock.after(COUNTING_MS + lasts, () => finish(world));
-    running.pcScan.scan = { id, mode, since: clock.now(), lasts, finds: store.pcScan.finds, end };
-    return { runId: id };
+    if (world.running.pcScan.scan) throw new Refusal(409, 'already_running');
+    return { runId: start(world, mode) };
   },
   'POST /widgets/pc-scan/cancel'(world) {
     // A scan lets go of the file at hand first.
@@ -99,7 +107,8 @@ export const routes: Routes<PcScanCalls> = {
       const run = world.store.pcScan.runs.find((one) => one.id === runId);
       const finding = run && findingsOf(run).find((one) => one.id === id);
       if (!finding) return 'not_found';
-      if (action !== 'ignore' && finding.source === 'proc') return 'not_a_file';
+      const refusal = findingNumber(Number(number)).refuses?.[action];
+      if (refusal) return refusal;
       if (action === 'quarantine') quarantineFile(world, finding);
       if (action === 'trust') trustFile(world, finding);
       run.findings.gone.push(Number(number));
@@ -123,6 +132,22 @@ export const control = (world: World) => ({
   /** Brings the scan that runs to its end. */
   finish: () => finish(world),
 });
+
+function start(world: World, mode: PcScanMode): string {
+  const { clock, running, store } = world;
+  const id = `scan-${clock.now()}`;
+  const lasts = LASTS_MS[mode];
+  const end = clock.after(COUNTING_MS + lasts, () => finish(world));
+  running.pcScan.scan = { id, mode, since: clock.now(), lasts, finds: store.pcScan.finds, end };
+  return id;
+}
+
+function startWhenDue(world: World): void {
+  const { schedule, runs } = world.store.pcScan;
+  const last = Date.parse(runs[0]?.startedAt ?? '') || 0;
+  const isDue = world.clock.now() - last >= schedule.intervalHours * HOUR;
+  if (schedule.enabled && isDue && !world.running.pcScan.scan) start(world, schedule.mode);
+}
 
 function progressOf({ id, mode, since, lasts, finds }: Scan, now: number) {
   const scanning = now - since - COUNTING_MS;
@@ -172,7 +197,10 @@ function pastRun(now: number, daysAgo: number, mode: PcScanMode, findings = 0): 
 }
 
 const findingsOf = ({ id, findings }: StoredRun): PcScanFinding[] =>
-  present(findings, (number) => ({ ...findingNumber(number), id: `${id}/${number}` }));
+  present(findings, (number) => {
+    const { refuses: _, ...finding } = findingNumber(number);
+    return { ...finding, id: `${id}/${number}` };
+  });
 
 function tellRun({ findings, ...run }: StoredRun): PcScanRun {
   const findingsCount = findings.count - findings.gone.length;

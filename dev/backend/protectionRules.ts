@@ -16,6 +16,8 @@ interface ProtectionStore {
   /** The ids of rules and features that are off. */
   off: string[];
   managed: boolean;
+  /** The driver runs that can stop programs. */
+  driver: boolean;
   since: string;
   begun: string;
   /** What was there when the scene began; what came since stands beside it, newest first. */
@@ -33,6 +35,7 @@ const ENFORCED = ['realtime-protection', 'ransomware'];
 export const stored = (now: number): ProtectionStore => ({
   off: [],
   managed: false,
+  driver: true,
   since: new Date(now - FORTY_DAYS).toISOString(),
   begun: new Date(now).toISOString(),
   past: { events: crowdOf(3), quarantined: crowdOf(1), trusted: crowdOf(1) },
@@ -55,6 +58,7 @@ export const scenes = {
     }),
   },
   unguarded: { store: (now: number) => ({ protectionRules: { ...stored(now), off: ['realtime-protection'] } }) },
+  driverStopped: { store: (now: number) => ({ protectionRules: { ...stored(now), driver: false } }) },
   managed: { store: (now: number) => ({ protectionRules: { ...stored(now), managed: true } }) },
   threats: { store: (now: number) => ({ protectionRules: { ...stored(now), alerts: true } }) },
   busy: {
@@ -92,8 +96,8 @@ export const routes: Routes<ProtectionRulesCalls> = {
     });
     return {
       enrolled: store.accounts.length > 0,
-      kernelActive: true,
-      customCount: 0,
+      kernelActive: store.protectionRules.driver,
+      customCount: store.protectionRules.managed ? 2 : 0,
       groups: GROUPS,
       categories: CATEGORIES.map(asSet),
       features: FEATURES.map(asSet),

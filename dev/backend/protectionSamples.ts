@@ -1,5 +1,5 @@
 /** What the simulated protection talks about: files, findings and events by number, and its rules. */
-import type { PcScanFinding } from '../../contract/endpoints/pcScan.ts';
+import type { PcScanFinding, PcScanFindingAction } from '../../contract/endpoints/pcScan.ts';
 import type {
   ProtectionEvent,
   ProtectionRule,
@@ -16,7 +16,12 @@ const pick = <One>(all: readonly One[], number: number): One => all[number % all
 export const fileNumber = (number: number): string =>
   `/home/ana/${pick(FOLDERS, Math.floor(number / 4000))}/${pick(FILES, Math.floor(number / 700))}`;
 
-const FINDINGS: Omit<PcScanFinding, 'id'>[] = [
+interface SampleFinding extends Omit<PcScanFinding, 'id'> {
+  /** What cannot be done with it, and why. */
+  refuses?: Partial<Record<PcScanFindingAction, string>>;
+}
+
+const FINDINGS: SampleFinding[] = [
   {
     path: '/home/ana/Downloads/invoice-2291.pdf.run',
     verdict: 'MALICIOUS',
@@ -34,16 +39,25 @@ const FINDINGS: Omit<PcScanFinding, 'id'>[] = [
     verdict: 'SUSPICIOUS',
     reason: 'Its memory holds code that came over the network',
     source: 'proc',
+    refuses: { quarantine: 'not_a_file', trust: 'not_a_file' },
   },
   {
     path: '/tmp/.cache-7f3a/kworker',
     verdict: 'MALICIOUS',
     reason: 'A known crypto miner',
     source: 'file',
+    refuses: { quarantine: 'quarantine_failed' },
+  },
+  {
+    path: '/home/ana/Documents/Invoices/2024/From the old computer/backup-before-the-move-to-the-new-office.iso',
+    verdict: 'SUSPICIOUS',
+    reason: 'Holds a program that starts by itself',
+    source: 'file',
+    refuses: { trust: 'file_too_large' },
   },
 ];
 
-export function findingNumber(number: number): Omit<PcScanFinding, 'id'> {
+export function findingNumber(number: number): SampleFinding {
   const sample = pick(FINDINGS, number);
   const round = Math.floor(number / FINDINGS.length);
   return round ? { ...sample, path: `${sample.path}.${round}` } : sample;
@@ -142,10 +156,21 @@ export const CATEGORIES: Rule[] = [
     group: 'Network',
     available: false,
   },
+  {
+    id: 'drive-programs',
+    name: 'Programs on USB drives',
+    description: 'Reports programs that start from a drive that was just plugged in.',
+  },
 ];
 
 export const FEATURES: Rule[] = [
   { id: 'realtime-protection', name: 'Real-time protection', description: 'Checks files and programs as they arrive.' },
   { id: 'memory-scan', name: 'Running programs', description: 'Looks into the memory of running programs.' },
+  {
+    id: 'boot-scan',
+    name: 'Check at start-up',
+    description: 'Looks through the system before anybody signs in.',
+    available: false,
+  },
   { id: 'cloud-lookup', name: 'Threat list', description: 'Compares files with the list of your organisation.' },
 ];

@@ -1,15 +1,19 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
-import { AddIcon, BackIcon, DeleteIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
+import { AddIcon, DeleteIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
+import { UiBackLink } from '../kit/page/Controls.tsx';
 import { UiSpinner } from '../kit/page/Marks.tsx';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
-import { errorText } from '../requests.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { ViewStack } from '../kit/ViewStack.tsx';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
+import { clearZivraHistoryForAccount } from '../tools/zivra/accountStorage.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { useRoot } from '../useRoot.ts';
 import { hasTunnel } from '../vpn/connectionStatus.ts';
@@ -51,13 +55,10 @@ export function AccountGate() {
       const list = await registerAccount(gate.form);
       root.accounts.adopt(list);
       updateAccountGate(BACK_TO_LIST);
-      // The new account is the active one now: a tunnel of the last one would stay up unseen.
-      if (hasTunnel(root.network.getState()) && list.selectedAccount?.id !== selectedAccount?.id)
-        await forceDisconnect();
       root.accountNotice.setState('added');
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.registrationFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
     } finally {
       updateAccountGate({ busy: false });
     }
@@ -75,7 +76,7 @@ export function AccountGate() {
       updateAccountGate(BACK_TO_LIST);
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.switchFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.switchFailed')) });
     } finally {
       updateAccountGate({ busy: false, switching: null });
     }
@@ -89,15 +90,15 @@ export function AccountGate() {
   let back: (() => void) | null = null;
   if (showsForm && hasAccounts) back = () => updateAccountGate({ ...BACK_TO_LIST, error: '' });
   if (!showsForm && selectedAccount) back = close;
+  const form = (
+    <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
+      {!gate.busy && <AccountNotice />}
+    </AccountForm>
+  );
   const page = (
     <UiPage className="accounts-page">
-      <div className="accounts-top">
-        {back && (
-          <button type="button" className="accounts-back" onClick={back}>
-            <BackIcon size={16} />
-            {t('common.back')}
-          </button>
-        )}
+      <div className="ox-back-row accounts-top">
+        {back && <UiBackLink onClick={back} />}
         <AccountsUpdateButton />
       </div>
       {loadFailed && (
@@ -108,11 +109,7 @@ export function AccountGate() {
           onAction={() => void root.accounts.reload()}
         />
       )}
-      {showsForm ? (
-        <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
-          {!gate.busy && <AccountNotice />}
-        </AccountForm>
-      ) : (
+      <ViewStack top={showsForm && form}>
         <AccountsList accountData={accountData} busy={gate.busy} onSelect={select}>
           {gate.switching && (
             <p className="accounts-switching" role="status">
@@ -127,7 +124,7 @@ export function AccountGate() {
           )}
           <AccountNotice />
         </AccountsList>
-      )}
+      </ViewStack>
       <PrivacyTermsEntry />
       {showsForm && gated && (
         <button type="button" className="accounts-uninstall" onClick={uninstall}>
@@ -191,6 +188,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
     // Without its account a tunnel would stay up, and nothing would be left to end it with.
     if (hasTunnel(root.network.getState()) && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
+    void clearZivraHistoryForAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });
     root.accounts.adopt(list);
@@ -199,7 +197,17 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
   };
   return (
     <>
-      <UiPageTitle title={t('accounts.list.title')} subtitle={t('accounts.list.subtitle')} />
+      <UiPageTitle
+        title={t('accounts.list.title')}
+        subtitle={t('accounts.list.subtitle')}
+        action={
+          selectedAccount && (
+            <TkButton icon={NetworkIcon} disabled={busy} onClick={root.openProfiles}>
+              {t('shell.profiles.title')}
+            </TkButton>
+          )
+        }
+      />
       {children}
       <ul className="accounts-list">
         {[...accounts]

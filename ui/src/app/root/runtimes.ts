@@ -31,14 +31,23 @@ export function createRuntimes(
   clock: Clock,
   { accounts, startup, shownPage }: Surroundings,
 ): { runtimes: Runtimes; startRuntimes(): () => void } {
-  const networkInputs = (): RuntimeInputs => ({
-    startup: startup.getState(),
-    enabled: accounts.getState().data.selectedAccount !== null && startup.getState().status !== 'error',
-    activePage: shownPage.getState(),
-    refreshStartupData: startup.refreshStartupData,
-  });
+  const networkInputs = (): RuntimeInputs => {
+    const accountId = accounts.getState().data.selectedAccount?.id ?? '';
+    const isForeign = startup.loadedFor() !== '' && startup.loadedFor() !== accountId;
+    return {
+      startup: startup.getState(),
+      accountId,
+      enabled: accountId !== '' && !isForeign && startup.getState().status !== 'error',
+      activePage: shownPage.getState(),
+      refreshStartupData: startup.refreshStartupData,
+      gatewayChosen: accounts.gatewayChosen,
+    };
+  };
   const surroundings = { clock, storage: localStore, isVisible: isDocumentVisible, subscribeToVisibility };
-  const network = new ConnectionController({ ...surroundings, log: createPageLog('network-runtime') }, networkInputs());
+  const network = new ConnectionController(
+    { ...surroundings, log: createPageLog('network-runtime') },
+    startup.getState(),
+  );
   const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
     shouldHideNotification(message, network.getState(), clock.now()),
   );
@@ -52,8 +61,10 @@ export function createRuntimes(
       String(startup.getState().appVariables?.current_pxds_server ?? ''),
     );
     const updateNetwork = () => network.update(networkInputs());
+    const stopNetwork = network.start();
+    updateNetwork();
     return endAll([
-      network.start(),
+      stopNetwork,
       ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
       follow(isReady, (ready) => (ready ? notifications.start() : undefined)),
       follow(isReady, (ready) => (ready ? settings.followUpdates() : undefined)),

@@ -26,7 +26,10 @@ export const readPage = <Entry>(answer: Partial<Record<'entries' | 'total' | 'of
   offset: Number(answer.offset) || 0,
 });
 
-export const pageQuery = (offset: number, limit: number) => ({ offset: String(offset), limit: String(limit) });
+/** Lists are read and shown in pages of so many. */
+export const LIST_PAGE_SIZE = 20;
+
+export const pageQuery = (offset: number) => ({ offset: String(offset), limit: String(LIST_PAGE_SIZE) });
 
 type JobEndpoint = Extract<Endpoint, `GET /widgets/${string}/job`>;
 export type JobReply = AnswerTo<JobEndpoint>;

@@ -2,6 +2,7 @@
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import type { UpdateOffer } from './availableVersion.ts';
+import { updateSpeedText } from './updateProgress.ts';
 import './updates.css';
 
 interface DialogPlace {
@@ -31,7 +32,7 @@ export function UpdateConfirmModal(props: UpdateConfirmModalProps) {
           <ModalButton disabled={busy} onClick={onClose}>
             {t('common.cancel')}
           </ModalButton>
-          <ModalButton variant="primary" disabled={busy} onClick={onConfirm}>
+          <ModalButton variant="primary" busy={busy} onClick={onConfirm}>
             {busy ? t('settings.appInfo.starting') : t('settings.appInfo.update')}
           </ModalButton>
         </>
@@ -64,7 +65,7 @@ export function UpdateDownloadModal(props: UpdateDownloadModalProps) {
   const actions = (
     <>
       {onCancel && (
-        <ModalButton disabled={cancelBusy} onClick={onCancel}>
+        <ModalButton busy={cancelBusy} onClick={onCancel}>
           {cancelBusy ? t('settings.appInfo.cancelling') : t('settings.appInfo.cancelUpdate')}
         </ModalButton>
       )}
@@ -89,7 +90,7 @@ export function UpdateDownloadModal(props: UpdateDownloadModalProps) {
       </div>
       <p className="settings-page__download-meta">
         <span>{percent}%</span>
-        <span>{speedText}</span>
+        <span>{speedText || updateSpeedText()}</span>
       </p>
       <p className="settings-page__download-status" role="status">
         {status}

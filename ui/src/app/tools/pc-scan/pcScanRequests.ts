@@ -11,8 +11,6 @@ import { fetchEndpointRecord } from '../../requests.ts';
 import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, sayingWhy } from '../protectionService.ts';
 import { pcScanErrorText } from './pcScanErrors.ts';
 
-export const PC_SCAN_PAGE_SIZE = 20;
-
 /** Tells the rest of this window's page that a scan began or ended, or that findings were dealt with. */
 export const PC_SCAN_CHANGED = 'orvex:pc-scan-changed';
 
@@ -62,9 +60,7 @@ export const cancelPcScan = () =>
 
 export const fetchPcScanRuns = (offset = 0) =>
   calling(async () =>
-    readPage<PcScanRun>(
-      await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset, PC_SCAN_PAGE_SIZE) }),
-    ),
+    readPage<PcScanRun>(await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) })),
   );
 
 export const deletePcScanRun = (id: string) =>
@@ -81,7 +77,7 @@ export const fetchPcScanResults = (runId: string, offset = 0) =>
   calling(async () =>
     readPage<PcScanFinding>(
       await fetchEndpointRecord('GET /widgets/pc-scan/results', {
-        query: { runId, ...pageQuery(offset, PC_SCAN_PAGE_SIZE) },
+        query: { runId, ...pageQuery(offset) },
       }),
     ),
   );

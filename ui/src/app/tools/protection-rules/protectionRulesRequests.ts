@@ -19,8 +19,6 @@ import {
 } from '../protectionService.ts';
 import { rulesErrorText } from './protectionRulesErrors.ts';
 
-export const PROTECTION_PAGE_SIZE = 20;
-
 /** The feature that is the switch of the whole protection. */
 export const REALTIME_PROTECTION_FEATURE = 'realtime-protection';
 
@@ -127,7 +125,7 @@ export const fetchProtectionStats = (): Promise<ProtectionStats> =>
 /** What was stopped, newest first; of one severity such as "HIGH", or of all. */
 export const fetchProtectionHistory = (offset = 0, severity = '') =>
   calling(async () => {
-    const query = { ...pageQuery(offset, PROTECTION_PAGE_SIZE), ...(severity && { severity }) };
+    const query = { ...pageQuery(offset), ...(severity && { severity }) };
     return readPage<ProtectionEvent>(await fetchEndpointRecord('GET /widgets/protection-rules/history', { query }));
   });
 
