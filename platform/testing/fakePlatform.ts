@@ -111,7 +111,7 @@ export function createFakePlatform(): FakePlatform {
       },
       onChange: themeChanged.subscribe,
     },
-    notices: { supported: true, show: (notice) => void platform.shownNotices.push(notice) },
+    notices: { supported: true, show: async (notice) => void platform.shownNotices.push(notice) },
     dialogs: {
       openFiles: async (options) => answerDialog(options),
       openFolder: async (options) => answerDialog(options)[0] ?? null,
