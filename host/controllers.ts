@@ -9,6 +9,8 @@ import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
+import { createSecurityReminders } from './security/reminders.ts';
+import { createSystemSettings } from './security/systemSettings.ts';
 import type { Services } from './services.ts';
 import { createFileEncryption } from './tools/file-encryption.ts';
 import { createFileIntegrity } from './tools/file-integrity.ts';
@@ -59,6 +61,8 @@ export function createControllers(services: Services) {
     createAccountGate(services),
     createAccountImages(services),
     createConnectionRelay(services),
+    createSecurityReminders(services, mainWindow),
+    createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
     createToolFiles(services),

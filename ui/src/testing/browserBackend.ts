@@ -150,7 +150,8 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
   host('set-widget-host-page', () => ({ ...pinned }));
 
-  host('get-system-settings-targets', () => ['notifications']);
+  host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
+  host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
   host('open-system-settings', () => true);
 }
 
