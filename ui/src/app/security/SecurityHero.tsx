@@ -87,8 +87,13 @@ const HeroStatus = memo(function HeroStatus({
   isComplete: boolean;
 }) {
   const { t, i18n } = useTranslation();
+  const look = classNames(
+    'hs-hero__status',
+    !center.report && 'hs-hero__status--first',
+    center.runError && tintedToneClass('amber'),
+  );
   return (
-    <p className={classNames('hs-hero__status', center.runError && tintedToneClass('amber'))} role="status">
+    <p className={look} role="status">
       {statusLine()}
     </p>
   );
