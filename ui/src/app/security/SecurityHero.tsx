@@ -66,7 +66,7 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
       <HeroStatus center={center} isComplete={motion.complete} />
       <HeroTrail center={center} />
       <TkButton
-        className="hs-hero__start"
+        className={classNames('hs-hero__start', !report && !center.loaded && !isRunning && 'hs-hero__start--later')}
         variant={report ? 'secondary' : 'primary'}
         icon={report ? RefreshIcon : ShieldIcon}
         busy={isRunning}
