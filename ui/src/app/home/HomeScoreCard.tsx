@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { introStore } from '../intro/introStore.ts';
-import { ChevronEndIcon, RefreshIcon, ShieldIcon } from '../kit/icons.ts';
+import { ChevronEndIcon } from '../kit/icons.ts';
 import { UiCard, UiStatTile } from '../kit/page/Card.tsx';
 import { classNames, tintedToneClass, toneClass } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
 import { easeOut } from '../security/display/easing.ts';
 import { AnimatedInteger, ScoreBar, ScoreOrb, verdictTone } from '../security/display/Score.tsx';
 import { useAnimatedNumber } from '../security/display/useAnimatedNumber.ts';
 import { formatLastCheckTime, formatNumber } from '../security/formats.ts';
+import { SecurityRunButton } from '../security/RunButton.tsx';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from '../security/securityScore.ts';
 
@@ -57,17 +57,16 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
           </>
         )}
         {!report && loaded && <h2 className="home-score__invitation">{t('home.score.firstRunTitle')}</h2>}
-        {(report || loaded) && (
-          <TkButton
-            className="home-score__run"
-            variant={report ? 'secondary' : 'primary'}
-            icon={report ? RefreshIcon : ShieldIcon}
-            busy={isRunning}
-            onClick={onRun}
-          >
-            {isRunning ? t('home.score.running') : report ? t('home.score.runAgain') : t('home.score.runFirst')}
-          </TkButton>
-        )}
+        <SecurityRunButton
+          center={center}
+          words={{
+            first: t('home.score.runFirst'),
+            again: t('home.score.runAgain'),
+            running: t('home.score.running'),
+          }}
+          className="home-score__run"
+          onClick={onRun}
+        />
       </div>
       <ScoreOrb turning={isRunning} />
       <ScoreBar fill={shown / 100} />

@@ -1,15 +1,15 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { RefreshIcon, ShieldIcon, SuccessIcon } from '../kit/icons.ts';
+import { ShieldIcon, SuccessIcon } from '../kit/icons.ts';
 import { usePrefersReducedMotion } from '../kit/media.ts';
 import { UiCard } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames, tintedToneClass } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
 import { CHECK_COUNT, MALWARE_CHECK_ID } from './checks.ts';
 import { AnimatedInteger, ScoreRing, verdictTone } from './display/Score.tsx';
 import { formatDateTime, formatNumber } from './formats.ts';
 import { HeroTrail } from './HeroTrail.tsx';
+import { SecurityRunButton } from './RunButton.tsx';
 import type { SecurityCheckState } from './securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from './securityScore.ts';
 import { useHeroMotion } from './useHeroMotion.ts';
@@ -65,15 +65,16 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
       </div>
       <HeroStatus center={center} isComplete={motion.complete} />
       <HeroTrail center={center} />
-      <TkButton
-        className={classNames('hs-hero__start', !report && !center.loaded && !isRunning && 'hs-hero__start--later')}
-        variant={report ? 'secondary' : 'primary'}
-        icon={report ? RefreshIcon : ShieldIcon}
-        busy={isRunning}
+      <SecurityRunButton
+        center={center}
+        words={{
+          first: t('security.hero.start'),
+          again: t('security.hero.again'),
+          running: t('security.hero.running'),
+        }}
+        className="hs-hero__start"
         onClick={onStart}
-      >
-        {isRunning ? t('security.hero.running') : report ? t('security.hero.again') : t('security.hero.start')}
-      </TkButton>
+      />
     </UiCard>
   );
 }

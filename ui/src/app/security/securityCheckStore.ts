@@ -169,7 +169,11 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
       // A scan may have ended while the check had no eyes for it.
       malware.scheduleRefresh(0);
     },
-    attachPage: malware.attachPage,
+    attachPage() {
+      // The desktop may have become able to show reminders.
+      if (getState().loaded) reminders.sync();
+      return malware.attachPage();
+    },
     watchMalware: malware.watchMalware,
     skipMalwareRun: malware.skipMalwareRun,
     setMalwareAuto: malware.setMalwareAuto,
