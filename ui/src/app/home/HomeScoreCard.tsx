@@ -32,7 +32,6 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
   const tone = verdictTone(grade);
   const number = (value: number) => formatNumber(i18n.language, value);
   const counts = { passed: number(passed), total: number(scoredCount) };
-  const isRunning = progress !== null;
   return (
     <UiCard className={classNames('home-score', toneClass(report ? tone : 'cyan'))} padding={16}>
       <div className="home-score__head">
@@ -68,7 +67,7 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
           onClick={onRun}
         />
       </div>
-      <ScoreOrb turning={isRunning} />
+      <ScoreOrb turning={progress !== null} />
       <ScoreBar fill={shown / 100} />
       <div className="home-score__tiles">
         <UiStatTile title={t('home.score.passed')} value={report ? `${counts.passed}/${counts.total}` : '–'} />
