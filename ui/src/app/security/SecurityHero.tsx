@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { comeIntoView } from '../kit/comeIntoView.ts';
 import { ShieldIcon, SuccessIcon } from '../kit/icons.ts';
 import { usePrefersReducedMotion } from '../kit/media.ts';
 import { UiCard } from '../kit/page/Card.tsx';
@@ -31,7 +32,8 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
   const number = (value: number) => formatNumber(i18n.language, value);
   return (
     <UiCard className="hs-hero" padding={16}>
-      <div className="hs-hero__dial">
+      {/* The tray can start a check while the page stands further down. */}
+      <div className="hs-hero__dial" ref={isRunning ? comeIntoView : undefined}>
         <ScoreRing fill={motion.ring} scanning={isRunning && !isStill} pulseKey={motion.pulses} />
         <div className="hs-hero__centre">
           {isRunning && (
