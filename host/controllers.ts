@@ -10,6 +10,7 @@ import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
+import { createLinkChecks } from './tools/link-inspector.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -46,6 +47,7 @@ export function createControllers(services: Services) {
   const accountGate = createAccountGate(services);
   const accountImages = createAccountImages(services);
   const activeAccount = createActiveAccount(services);
+  const linkChecks = createLinkChecks();
 
   const pages = createPageDispatch(services.log, {
     requests: {
@@ -59,6 +61,7 @@ export function createControllers(services: Services) {
       ...appearance.handlers.requests,
       ...toolWindows.handlers.requests,
       ...toolEntries.handlers.requests,
+      ...linkChecks.handlers.requests,
       ...webWindows.handlers.requests,
     },
     messages: {
