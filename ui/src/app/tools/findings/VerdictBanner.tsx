@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import {
+  type IconComponent,
+  InfoIcon,
+  SecurityIcon,
+  ShieldAlertIcon,
+  WaitingIcon,
+  WarningIcon,
+} from '../../kit/icons.ts';
+import './findings.css';
+
+/** How a verdict looks; `pending` while checks still run. */
+export type VerdictTone = 'danger' | 'warning' | 'notice' | 'reassuring' | 'pending';
+
+export const VERDICT_ICONS: Record<VerdictTone, IconComponent> = {
+  danger: ShieldAlertIcon,
+  warning: WarningIcon,
+  notice: InfoIcon,
+  reassuring: SecurityIcon,
+  pending: WaitingIcon,
+};
+
+interface VerdictBannerProps {
+  tone: VerdictTone;
+  title: ReactNode;
+  message: ReactNode;
+}
+
+/** What to make of a link or a certificate, in one look. */
+export function VerdictBanner({ tone, title, message }: VerdictBannerProps) {
+  const Icon = VERDICT_ICONS[tone];
+  return (
+    <div className={`links-verdict links-verdict--${tone}`} role="status">
+      <Icon className="links-verdict__icon" />
+      <span className="links-verdict__copy">
+        <strong>{title}</strong>
+        <span>{message}</span>
+      </span>
+    </div>
+  );
+}
