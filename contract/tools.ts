@@ -1,6 +1,21 @@
 /** Records of the security tools, the reminders and the assistant. */
 import type { FileFilter } from './desktop.ts';
 
+/** Every table of tools has it as its key, so that a tool which is missing in one of them does not compile. */
+export type ToolId =
+  | 'password-vault'
+  | 'secure-notes'
+  | 'protection-rules'
+  | 'pc-scan'
+  | 'link-inspector'
+  | 'file-transfer'
+  | 'zivra'
+  | 'rdp'
+  | 'file-encryption'
+  | 'file-integrity'
+  | 'tls-inspector'
+  | 'network-diagnostics';
+
 /** An answer whose further fields belong to the tool that asked. */
 export type ToolReport = Record<string, unknown>;
 

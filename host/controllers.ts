@@ -27,9 +27,6 @@ export function createControllers(services: Services) {
   const appearance = createAppearance(services, windowState);
   const mainWindow = createMainWindowController(services, windowState);
   const toolWindows = createToolWindows(services, mainWindow);
-  const toolEntries = createToolEntryRequests(services);
-  const connectionRelay = createConnectionRelay(services);
-  const webWindows = createWebWindows(services);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
 
@@ -40,40 +37,24 @@ export function createControllers(services: Services) {
     showNativeNotification: createNativeNotifications(services, mainWindow),
   });
 
-  const gateway = createGateway(services, tray);
-  const signInStart = createSignInStart(services, signInWindow.openAuthWindow);
-  const application = createApplicationRequests(services, mainWindow);
-  const files = createFileRequests(services, mainWindow);
-  const accountGate = createAccountGate(services);
-  const accountImages = createAccountImages(services);
-  const activeAccount = createActiveAccount(services);
-  const linkChecks = createLinkChecks();
-
-  const pages = createPageDispatch(services.log, {
-    requests: {
-      ...gateway.handlers.requests,
-      ...application.handlers.requests,
-      ...files.handlers.requests,
-      ...accountGate.handlers.requests,
-      ...accountImages.handlers.requests,
-      ...activeAccount.handlers.requests,
-      ...mainWindow.handlers.requests,
-      ...appearance.handlers.requests,
-      ...toolWindows.handlers.requests,
-      ...toolEntries.handlers.requests,
-      ...linkChecks.handlers.requests,
-      ...webWindows.handlers.requests,
-    },
-    messages: {
-      ...gateway.handlers.messages,
-      ...application.handlers.messages,
-      ...signInStart.handlers.messages,
-      ...activeAccount.handlers.messages,
-      ...mainWindow.handlers.messages,
-      ...connectionRelay.handlers.messages,
-      ...tray.handlers.messages,
-    },
-  });
+  // Whatever answers pages has its line here.
+  const pages = createPageDispatch(services.log, [
+    appearance,
+    mainWindow,
+    toolWindows,
+    tray,
+    createGateway(services, tray),
+    createSignInStart(services, signInWindow.openAuthWindow),
+    createApplicationRequests(services, mainWindow),
+    createFileRequests(services, mainWindow),
+    createAccountGate(services),
+    createAccountImages(services),
+    createActiveAccount(services),
+    createConnectionRelay(services),
+    createToolEntryRequests(services),
+    createWebWindows(services),
+    createLinkChecks(),
+  ]);
 
   return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
 }

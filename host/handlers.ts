@@ -1,6 +1,6 @@
-import type { MessageChannel, MessageHandlers, RequestChannel, RequestHandlers } from '../contract/index.ts';
+import type { MessageChannel, RequestChannel } from '../contract/index.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
-import type { Log } from './services.ts';
+import type { Log, PageHandlers } from './services.ts';
 
 type OneOf<Known, Chosen extends Known> = Chosen;
 
@@ -36,19 +36,24 @@ type LaterChannel = OneOf<
   | 'oscreen-capture-message'
 >;
 
-/** Everything that pages may ask or tell the host. A channel that nobody answers does not compile. */
-export interface AllHandlers {
-  requests: Omit<RequestHandlers<DesktopWindow>, LaterChannel>;
-  messages: Omit<MessageHandlers<DesktopWindow>, LaterChannel>;
-}
+type Channel = RequestChannel | MessageChannel;
+type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }
+  ? { [K in keyof Kinds]: keyof Kinds[K] }[keyof Kinds]
+  : never;
+type Complaints<Feature> =
+  | `nobody answers ${Exclude<Channel, LaterChannel | AnsweredBy<Feature>>}`
+  | `${Extract<LaterChannel, AnsweredBy<Feature>>} is no later channel any more`;
 
 /** As they are called: nobody vouches for what a page sends. */
 type Handler = (from: DesktopWindow, ...args: unknown[]) => unknown;
 
-/** Leads what comes from a page to its handler. */
-export function createPageDispatch(log: Log, handlers: AllHandlers): Pick<BridgeHost, 'request' | 'message'> {
-  const requests = new Map(Object.entries(handlers.requests) as [string, Handler][]);
-  const messages = new Map(Object.entries(handlers.messages) as [string, Handler][]);
+/** Leads what comes from a page to its handler. Complaints show as properties that the list lacks. */
+export function createPageDispatch<Feature extends { readonly handlers: PageHandlers }>(
+  log: Log,
+  features: readonly Feature[] & Record<Complaints<Feature>, never>,
+): Pick<BridgeHost, 'request' | 'message'> {
+  const requests = joinHandlers(features.map(({ handlers }) => handlers.requests));
+  const messages = joinHandlers(features.map(({ handlers }) => handlers.messages));
   return {
     async request(from, channel, args) {
       const handler = requests.get(channel);
@@ -63,4 +68,13 @@ export function createPageDispatch(log: Log, handlers: AllHandlers): Pick<Bridge
       }
     },
   };
+}
+
+export function joinHandlers(parts: readonly (object | undefined)[]): Map<string, Handler> {
+  const joined = new Map<string, Handler>();
+  for (const [channel, handler] of parts.flatMap((part) => Object.entries(part ?? {}))) {
+    if (joined.has(channel)) throw new Error(`Two features of the host answer "${channel}".`);
+    joined.set(channel, handler);
+  }
+  return joined;
 }

@@ -1,3 +1,4 @@
+import type { ToolId } from '../../contract/index.ts';
 import type { Rect, Size } from '../../platform/types.ts';
 import { type ConfigFile, openConfigFile } from '../configFile.ts';
 import { numberOf, recordOf } from '../fields.ts';
@@ -10,8 +11,8 @@ const WIDGET_TALL_HEIGHT = Math.floor((APP_WINDOW_HEIGHT * 2) / 3);
 /** The least size of any tool window. */
 export const WIDGET_MIN_SIZE: Size = { width: WIDGET_MIN_WIDTH, height: WIDGET_MIN_HEIGHT };
 
-/** Titles and preset heights of the tools that can be pinned. */
-const WIDGET_WINDOW_DEFAULTS: Record<string, { title: string; height: number }> = {
+/** Titles and preset heights of the tools' windows. File transfer is a page of the main window and has none. */
+const WIDGET_WINDOW_DEFAULTS: Record<ToolId, { title: string; height: number } | null> = {
   'password-vault': { title: 'Password Vault', height: WIDGET_TALL_HEIGHT },
   'secure-notes': { title: 'Secure Notes', height: WIDGET_TALL_HEIGHT },
   rdp: { title: 'Remote Desktop', height: WIDGET_TALL_HEIGHT },
@@ -23,10 +24,11 @@ const WIDGET_WINDOW_DEFAULTS: Record<string, { title: string; height: number }> 
   'tls-inspector': { title: 'TLS Inspector', height: APP_WINDOW_HEIGHT },
   'network-diagnostics': { title: 'Network Diagnostics', height: APP_WINDOW_HEIGHT },
   zivra: { title: 'ZIVRA', height: APP_WINDOW_HEIGHT },
+  'file-transfer': null,
 };
 
 const defaultsOf = (toolId: string) =>
-  Object.hasOwn(WIDGET_WINDOW_DEFAULTS, toolId) ? WIDGET_WINDOW_DEFAULTS[toolId] : undefined;
+  Object.hasOwn(WIDGET_WINDOW_DEFAULTS, toolId) ? WIDGET_WINDOW_DEFAULTS[toolId as ToolId] : null;
 
 export const widgetTitle = (toolId: string): string => defaultsOf(toolId)?.title ?? 'Orvex';
 

@@ -1,5 +1,6 @@
 import { FileIcon, LockIcon, SecurityIcon, WifiIcon } from '../app/kit/icons.ts';
 import {
+  TkButton,
   TONES,
   tintedToneClass,
   UiCard,
@@ -84,7 +85,12 @@ export function PageSamples({ words }: { words: Words }) {
   );
   return (
     <UiPage>
-      <UiPageTitle title={words.name} subtitle={words.summary} />
+      <UiPageTitle
+        title={words.name}
+        subtitle={words.summary}
+        onBack={nothing}
+        action={<TkButton>{words.other}</TkButton>}
+      />
       <UiColumns leading={leading} trailing={trailing} />
     </UiPage>
   );

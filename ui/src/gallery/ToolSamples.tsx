@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import {
   AddIcon,
+  CopyIcon,
   DeleteIcon,
   LockIcon,
   PasswordVaultIcon,
@@ -22,6 +23,7 @@ import {
   TkExtensionPill,
   TkHeader,
   TkHeaderButton,
+  TkIconButton,
   TkNotice,
   TkPanel,
   TkProgress,
@@ -45,7 +47,7 @@ import type { Words } from './words.ts';
 
 const context = (words: Words, gate: ToolGate | null = null) => ({
   placement: 'window' as const,
-  tool: { id: 'password-vault', name: words.name, summary: words.summary, Icon: PasswordVaultIcon },
+  tool: { id: 'password-vault' as const, name: words.name, summary: words.summary, Icon: PasswordVaultIcon },
   windowControls: <TkHeaderButton icon={PinIcon} label="Unpin" onClick={nothing} variant="outline" />,
   gate,
 });
@@ -97,7 +99,15 @@ export function ToolSamples({ words }: { words: Words }) {
           action={<TkTextButton>{words.short}</TkTextButton>}
         />
         <TkStatus Icon={SecurityIcon} tone="warn" title={words.name} onClick={nothing} />
-        <TkTiles {...choose} options={options.map((option) => ({ ...option, sub: words.short, Icon: PcScanIcon }))} />
+        <TkTiles
+          {...choose}
+          options={options.map((option) => ({
+            ...option,
+            sub: words.short,
+            Icon: PcScanIcon,
+            disabled: option.id === '2',
+          }))}
+        />
         <TkChips {...choose} />
         <TkSectionLabel action={<TkTextButton icon={RefreshIcon}>{words.action}</TkTextButton>}>
           {words.name}
@@ -148,9 +158,29 @@ export function ToolPartSamples({ words }: { words: Words }) {
             {words.action}
           </TkButton>
         ))}
-        <TkButton variant="primary" disabled>
-          {words.action}
-        </TkButton>
+      </div>
+      <div style={line}>
+        {(['primary', 'secondary', 'ghost'] as const).map((variant) => (
+          <TkButton key={variant} variant={variant} disabled title={words.long}>
+            {words.action}
+          </TkButton>
+        ))}
+        {(['primary', 'secondary', 'danger'] as const).map((variant) => (
+          <TkButton key={variant} variant={variant} busy>
+            {words.action}
+          </TkButton>
+        ))}
+      </div>
+      <div style={line}>
+        <TkIconButton icon={CopyIcon} label={words.action} />
+        <TkIconButton icon={DeleteIcon} label={words.action} danger />
+        <TkIconButton icon={CopyIcon} label={words.action} disabled />
+        <TkHeaderButton icon={AddIcon} label={words.action} onClick={nothing} />
+        <TkHeaderButton icon={AddIcon} label={words.action} onClick={nothing} disabled />
+        <TkToggle checked onChange={nothing} label={words.name} />
+        <TkToggle checked onChange={nothing} label={words.name} disabled />
+        <TkToggle checked={false} onChange={nothing} label={words.name} disabled />
+        <TkTextButton disabled>{words.action}</TkTextButton>
       </div>
       <div style={line}>
         <TkTextButton icon={AddIcon}>{words.action}</TkTextButton>
@@ -184,8 +214,7 @@ export function ToolPartSamples({ words }: { words: Words }) {
         replaceLabel={words.short}
         removeLabel="Remove"
       />
-      <input placeholder={words.value} />
-      <textarea rows={2} defaultValue={words.long} />
+      <TkDrop title={words.action} hint={words.summary} onFiles={nothing} onBrowse={nothing} disabled />
       <button type="button" className="tk-wide-button">
         {words.action}
       </button>

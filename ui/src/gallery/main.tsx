@@ -2,16 +2,19 @@
 import i18next from 'i18next';
 import { createRoot } from 'react-dom/client';
 import { startLanguages } from '../app/i18n.ts';
+import { installTooltips } from '../app/kit/index.ts';
 import { installWindowHiddenAttribute } from '../app/visibility.ts';
 import '../styles/index.css';
 import { ArtSamples, DialogSample } from './ArtSamples.tsx';
 import { PageSamples } from './PageSamples.tsx';
+import { ScreenSample } from './ScreenSample.tsx';
 import { SettingsSamples } from './SettingsSamples.tsx';
 import { GateSample, ToolPartSamples, ToolSamples } from './ToolSamples.tsx';
 import { WORDS, wordsOf } from './words.ts';
 
 const SAMPLES = {
   page: PageSamples,
+  screen: ScreenSample,
   tool: ToolSamples,
   parts: ToolPartSamples,
   gate: GateSample,
@@ -21,6 +24,7 @@ const SAMPLES = {
 };
 
 installWindowHiddenAttribute();
+installTooltips();
 await startLanguages();
 const query = new URLSearchParams(location.search);
 const language = query.get('lang') ?? 'en';

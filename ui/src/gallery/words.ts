@@ -1,3 +1,12 @@
+const PLACES = [
+  'github.com',
+  'intranet.acme-industries.example',
+  'mail.acme.example',
+  'gateway.frankfurt.acme.example',
+  'tickets.bluefin-labs.example',
+  'payroll.acme.example',
+];
+
 /** Sample texts: everyday ones, long compounds, and a script that runs from right to left. */
 const en = {
   name: 'Password Vault',
@@ -8,6 +17,11 @@ const en = {
   value: 'ana.vasquez@acme.example',
   short: 'Connected',
   options: ['All', 'Open', 'Blocked'],
+  address: 'Address',
+  user: 'User',
+  password: 'Password',
+  note: 'Note',
+  places: PLACES,
 };
 
 export type Words = typeof en;
@@ -23,6 +37,11 @@ export const WORDS: Record<string, Words> = {
     value: 'annegret.schwarzenberger-lindenthal@donaudampfschifffahrt.example',
     short: 'Verbindungswiederherstellung',
     options: ['Sämtliche', 'Unverschlüsselte', 'Zugriffsbeschränkte'],
+    address: 'Internetadresse',
+    user: 'Benutzername',
+    password: 'Zugangsberechtigungskennwort',
+    note: 'Anmerkungen',
+    places: PLACES,
   },
   ar: {
     name: 'خزنة كلمات المرور',
@@ -33,6 +52,11 @@ export const WORDS: Record<string, Words> = {
     value: 'ana.vasquez@acme.example',
     short: 'متصل',
     options: ['الكل', 'مفتوح', 'محظور'],
+    address: 'العنوان',
+    user: 'المستخدم',
+    password: 'كلمة المرور',
+    note: 'ملاحظة',
+    places: PLACES,
   },
 };
 

@@ -1,10 +1,12 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
+import { createStore } from '../store.ts';
 import { AccountGate } from './AccountGate.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate } from './accountGateStore.ts';
-import type { AccountScreens } from './accountScreens.ts';
 import { toAccountList } from './accounts.ts';
 
 const raw = (name: string, active = false) => ({
@@ -16,35 +18,27 @@ const raw = (name: string, active = false) => ({
 const list = toAccountList([raw('ann'), raw('ben', true)]);
 
 let fake: FakeBridge;
+let clock: FakeClock;
 beforeAll(startLanguages);
 beforeEach(() => {
   fake = createFakeBridge();
+  clock = createFakeClock();
   globalThis.desktopBridge = fake.bridge;
   updateAccountGate({ mode: null, registerRequested: false, busy: false, error: '', form: EMPTY_ACCOUNT_FORM });
 });
 afterEach(cleanup);
 
-function open(changes: Partial<AccountScreens> = {}) {
-  const screens: AccountScreens = {
-    accountData: { status: 'ready', error: '', ...list },
-    listOpen: true,
-    gated: false,
-    vpnUp: false,
-    notice: '',
-    onNotice: vi.fn(),
-    onClearNotice: vi.fn(),
-    onAccountSelected: vi.fn(async () => list),
-    onAccountRegistered: vi.fn(),
-    onEnterApp: vi.fn(),
-    onOpen: vi.fn(),
-    onClose: vi.fn(),
-    onRefresh: vi.fn(async () => list),
-    onShowQr: vi.fn(async () => {}),
-    onUninstall: vi.fn(),
-    ...changes,
-  };
-  render(<AccountGate {...screens} />);
-  return screens;
+function open({ accounts = list, rawStatusLabel = 'DISCONNECTED', gated = false } = {}) {
+  const root = createTestRoot(clock);
+  root.accounts.adopt(accounts);
+  Object.assign(root, {
+    network: inState(root.network, { rawStatusLabel }),
+    gateActive: createStore(gated),
+    enterApp: vi.fn(),
+    closeAccounts: vi.fn(),
+  });
+  renderIn(root, <AccountGate />);
+  return root;
 }
 const press = (name: string | RegExp) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
@@ -59,7 +53,7 @@ function fillForm() {
 }
 
 test('the first account is added here; a refusal keeps what was typed', async () => {
-  const screens = open({ accountData: { status: 'ready', error: '', ...toAccountList([]) }, gated: true });
+  const root = open({ accounts: toAccountList([]), gated: true });
   expect(screen.queryByRole('button', { name: 'Back' })).toBeNull();
   fillForm();
   fake.backend('/client_login', failed(403, 'This token has expired.'));
@@ -70,12 +64,12 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   fake.backend('/client_login', {});
   fake.backend('/available_accounts', { accounts: [raw('ann', true)] });
   await press('Add account');
-  expect(screens.onNotice).toHaveBeenCalledWith('added');
-  expect(screens.onEnterApp).toHaveBeenCalledTimes(1);
+  expect(root.accountNotice.getState()).toBe('added');
+  expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
 test('an account that is added takes the place of the connected one, and its tunnel goes down', async () => {
-  const screens = open({ vpnUp: true });
+  const root = open({ rawStatusLabel: 'CONNECTED' });
   await press(/^Add account/);
   fillForm();
   fake.backend('/client_login', {});
@@ -83,22 +77,24 @@ test('an account that is added takes the place of the connected one, and its tun
   fake.backend('/disconnect_force', {});
   await press('Add account');
   expect(fake.calls.at(-1)?.path).toBe('/disconnect_force');
-  expect(screens.onEnterApp).toHaveBeenCalledTimes(1);
+  expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
 test('choosing another account waits for the tunnel to go down; choosing the same one goes back', async () => {
   let switched = () => {};
-  const onAccountSelected = vi.fn(() => new Promise<typeof list>((done) => (switched = () => done(list))));
-  const screens = open({ vpnUp: true, onAccountSelected });
+  fake.backend('/disconnect_force', () => new Promise((done) => (switched = () => done({}))));
+  fake.backend('/switch_account', {});
+  fake.backend('/available_accounts', { accounts: [raw('ann'), raw('ben', true)] });
+  const root = open({ rawStatusLabel: 'CONNECTED' });
   expect(screen.getAllByRole('listitem')[0]?.textContent).toContain('ben');
   await press(/^ann ann@/);
   expect(screen.getByText('Disconnecting the VPN first…')).toBeTruthy();
   await press(/^ben ben@/);
-  expect(screens.onClose).not.toHaveBeenCalled();
+  expect(root.closeAccounts).not.toHaveBeenCalled();
   await act(async () => switched());
-  expect(screens.onEnterApp).toHaveBeenCalledTimes(1);
+  expect(root.enterApp).toHaveBeenCalledTimes(1);
   await press(/^ben ben@/);
-  expect(screens.onClose).toHaveBeenCalledTimes(1);
+  expect(root.closeAccounts).toHaveBeenCalledTimes(1);
 });
 
 async function askToRemove(position: number) {
@@ -109,7 +105,7 @@ async function askToRemove(position: number) {
 }
 
 test('the connected account is removed once its tunnel is down', async () => {
-  open({ vpnUp: true });
+  open({ rawStatusLabel: 'CONNECTED' });
   await askToRemove(0);
   fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
   await press('Remove');
@@ -118,7 +114,7 @@ test('the connected account is removed once its tunnel is down', async () => {
 });
 
 test('removing an account asks first, and tells why it failed', async () => {
-  const screens = open({ vpnUp: true });
+  const root = open({ rawStatusLabel: 'CONNECTED' });
   await askToRemove(1);
   fake.backend('/remove_account', failed(500, { error: 'Store is locked' }));
   await press('Remove');
@@ -128,8 +124,10 @@ test('removing an account asks first, and tells why it failed', async () => {
   fake.backend('/remove_account', {});
   fake.backend('/available_accounts', { accounts: [raw('ben', true)] });
   await press('Remove');
-  expect(fake.calls.at(-2)?.json).toEqual({ email: 'ann@acme.example', company_name: 'ann', device_id: 'd' });
-  expect(screens.onNotice).toHaveBeenCalledWith('removed');
+  await act(() => clock.advance(1000));
+  const { json } = fake.calls.find(({ path }) => path === '/remove_account') ?? {};
+  expect(json).toEqual({ email: 'ann@acme.example', company_name: 'ann', device_id: 'd' });
+  expect(root.accountNotice.getState()).toBe('removed');
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(screen.queryByRole('alert')).toBeNull();
 });

@@ -8,15 +8,18 @@ import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { errorText } from '../requests.ts';
+import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { useStore } from '../store.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
+import { useRoot } from '../useRoot.ts';
+import { hasTunnel } from '../vpn/connectionStatus.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
 import { AccountCard } from './AccountCard.tsx';
 import { AccountForm } from './AccountForm.tsx';
 import { AccountNotice } from './AccountNotice.tsx';
 import { AccountsArt } from './AccountsArt.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate, useAccountGate } from './accountGateStore.ts';
-import type { AccountScreens } from './accountScreens.ts';
-import { type AccountRecord, registerAccount, removeAccount } from './accounts.ts';
+import { type AccountData, type AccountRecord, registerAccount, removeAccount } from './accounts.ts';
 import { RemoveAccountModal } from './RemoveAccountModal.tsx';
 import { useAccountIcons } from './useAccountIcons.ts';
 import './accounts.css';
@@ -24,8 +27,10 @@ import './accounts.css';
 const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
 
 /** The accounts of this computer: choose, add and remove them. */
-export function AccountGate(props: AccountScreens) {
-  const { accountData, vpnUp, gated, onClose, onEnterApp, onRefresh } = props;
+export function AccountGate() {
+  const root = useRoot();
+  const accountData = useStore(root.accounts, ({ data }) => data);
+  const gated = useStore(root.gateActive);
   const { t } = useTranslation();
   const isWide = useWideLayout();
   const gate = useAccountGate();
@@ -44,12 +49,13 @@ export function AccountGate(props: AccountScreens) {
     updateAccountGate({ busy: true, error: '' });
     try {
       const list = await registerAccount(gate.form);
-      props.onAccountRegistered(list);
+      root.accounts.adopt(list);
       updateAccountGate(BACK_TO_LIST);
       // The new account is the active one now: a tunnel of the last one would stay up unseen.
-      if (vpnUp && list.selectedAccount?.id !== selectedAccount?.id) await forceDisconnect();
-      props.onNotice('added');
-      onEnterApp();
+      if (hasTunnel(root.network.getState()) && list.selectedAccount?.id !== selectedAccount?.id)
+        await forceDisconnect();
+      root.accountNotice.setState('added');
+      root.enterApp();
     } catch (failure) {
       updateAccountGate({ error: errorText(failure) || t('accountGate.errors.registrationFailed') });
     } finally {
@@ -58,20 +64,26 @@ export function AccountGate(props: AccountScreens) {
   };
   const close = () => {
     updateAccountGate(BACK_TO_LIST);
-    onClose();
+    root.closeAccounts();
   };
   const select = async (account: AccountRecord) => {
     if (account.id === selectedAccount?.id) return close();
-    updateAccountGate({ busy: true, switching: vpnUp ? 'disconnectingFirst' : 'switching', error: '' });
+    const disconnectFirst = hasTunnel(root.network.getState());
+    updateAccountGate({ busy: true, switching: disconnectFirst ? 'disconnectingFirst' : 'switching', error: '' });
     try {
-      await props.onAccountSelected(account);
+      await root.accounts.switchTo(account, { disconnectFirst });
       updateAccountGate(BACK_TO_LIST);
-      onEnterApp();
+      root.enterApp();
     } catch (failure) {
       updateAccountGate({ error: errorText(failure) || t('accountGate.errors.switchFailed') });
     } finally {
       updateAccountGate({ busy: false, switching: null });
     }
+  };
+
+  const uninstall = () => {
+    requestSettingsSection('uninstall');
+    root.selectPage('settings');
   };
 
   let back: (() => void) | null = null;
@@ -93,15 +105,15 @@ export function AccountGate(props: AccountScreens) {
           kind="error"
           text={accountData.error.trim() || t('accountGate.errors.loadFailed')}
           actionLabel={t('common.tryAgain')}
-          onAction={() => void onRefresh()}
+          onAction={() => void root.accounts.reload()}
         />
       )}
       {showsForm ? (
         <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
-          {!gate.busy && <AccountNotice notice={props.notice} onDone={props.onClearNotice} />}
+          {!gate.busy && <AccountNotice />}
         </AccountForm>
       ) : (
-        <AccountsList {...props} busy={gate.busy} onSelect={select}>
+        <AccountsList accountData={accountData} busy={gate.busy} onSelect={select}>
           {gate.switching && (
             <p className="accounts-switching" role="status">
               <UiSpinner />
@@ -113,12 +125,12 @@ export function AccountGate(props: AccountScreens) {
               {error}
             </p>
           )}
-          <AccountNotice notice={props.notice} onDone={props.onClearNotice} />
+          <AccountNotice />
         </AccountsList>
       )}
       <PrivacyTermsEntry />
       {showsForm && gated && (
-        <button type="button" className="accounts-uninstall" onClick={props.onUninstall}>
+        <button type="button" className="accounts-uninstall" onClick={uninstall}>
           {t('accounts.gate.uninstall')}
         </button>
       )}
@@ -133,14 +145,16 @@ export function AccountGate(props: AccountScreens) {
   );
 }
 
-interface AccountsListProps extends AccountScreens {
+interface AccountsListProps {
+  accountData: AccountData;
   busy: boolean;
   onSelect: (account: AccountRecord) => void;
   children: ReactNode;
 }
 
-function AccountsList({ accountData, busy, onSelect, children, ...screens }: AccountsListProps) {
+function AccountsList({ accountData, busy, onSelect, children }: AccountsListProps) {
   const { t } = useTranslation();
+  const root = useRoot();
   const { accounts, selectedAccount } = accountData;
   const icons = useAccountIcons(accounts);
   const [menu, setMenu] = useState<{ account: AccountRecord; anchor: MenuAnchor } | null>(null);
@@ -156,7 +170,14 @@ function AccountsList({ accountData, busy, onSelect, children, ...screens }: Acc
       run: () => onSelect(account),
     },
     ...(account.hasTotpQr
-      ? [{ id: 'totp-qr', label: t('accountGate.showTotpQr'), Icon: QrCodeIcon, run: () => screens.onShowQr(account) }]
+      ? [
+          {
+            id: 'totp-qr',
+            label: t('accountGate.showTotpQr'),
+            Icon: QrCodeIcon,
+            run: () => root.enrolmentQr.handleShowQr(account),
+          },
+        ]
       : []),
     {
       id: 'remove',
@@ -168,13 +189,13 @@ function AccountsList({ accountData, busy, onSelect, children, ...screens }: Acc
   ];
   const remove = async (account: AccountRecord) => {
     // Without its account a tunnel would stay up, and nothing would be left to end it with.
-    if (screens.vpnUp && isSelected(account)) await forceDisconnect();
+    if (hasTunnel(root.network.getState()) && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });
-    screens.onAccountRegistered(list);
-    await screens.onRefresh();
-    screens.onNotice('removed');
+    root.accounts.adopt(list);
+    await root.accounts.reload();
+    root.accountNotice.setState('removed');
   };
   return (
     <>
@@ -201,7 +222,7 @@ function AccountsList({ accountData, busy, onSelect, children, ...screens }: Acc
         disabled={busy}
         onClick={() => {
           updateAccountGate({ registerRequested: true, mode: 'register', error: '' });
-          screens.onClearNotice();
+          root.accountNotice.setState('');
         }}
       >
         <span className="accounts-card__icon">

@@ -1,19 +1,22 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SuccessIcon } from '../kit/icons.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import './accounts.css';
 
 const NOTICE_MS = 4000;
 
 /** Says for a moment that an account was added or removed. */
-export function AccountNotice({ notice, onDone }: { notice: string; onDone: () => void }) {
+export function AccountNotice() {
   const { t } = useTranslation();
-  const done = useEffectEvent(onDone);
+  const { accountNotice } = useRoot();
+  const notice = useStore(accountNotice);
   useEffect(() => {
     if (!notice) return;
-    const timer = setTimeout(() => done(), NOTICE_MS);
+    const timer = setTimeout(() => accountNotice.setState(''), NOTICE_MS);
     return () => clearTimeout(timer);
-  }, [notice]);
+  }, [notice, accountNotice]);
   if (notice !== 'added' && notice !== 'removed') return null;
   return (
     <p className="accounts-notice" role="status">

@@ -2,26 +2,22 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import '../network/qrDialog.css';
+import '../kit/dialog/qrDialog.css';
 import { errorText } from '../requests.ts';
-import type { AccountRecord } from './accounts.ts';
-import { QR_ERROR } from './enrolmentQr.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { type EnrolmentQrState, QR_ERROR, type QrDeletion } from './enrolmentQr.ts';
 
-interface TotpQrModalProps {
-  /** An image address, or `QR_ERROR` and what went wrong; empty closes the dialog. */
-  imageUrl: string;
-  /** Whose code it is; without an account it cannot be deleted. */
-  account: AccountRecord | null;
-  onClose: () => void;
-  onDelete: (account: AccountRecord) => Promise<{ ok: boolean; error?: string }>;
+/** The code that enrols an authenticator app for an account. */
+export default function TotpQrModal() {
+  const state = useStore(useRoot().enrolmentQr);
+  // Another account or picture starts over: no question or error of the last one stays.
+  return state.imageUrl && <OpenTotpQrModal key={`${state.account?.id} ${state.imageUrl}`} {...state} />;
 }
 
-/** Another account or picture starts over: no question or error of the last one stays. */
-export const TotpQrModal = (props: TotpQrModalProps) =>
-  props.imageUrl && <OpenTotpQrModal key={`${props.account?.id} ${props.imageUrl}`} {...props} />;
-
-function OpenTotpQrModal({ imageUrl, account, onClose, onDelete }: TotpQrModalProps) {
+function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
   const { t } = useTranslation();
+  const { enrolmentQr } = useRoot();
   const [step, setStep] = useState<'shown' | 'confirming' | 'deleting'>('shown');
   const [error, setError] = useState('');
   const isDeleting = step === 'deleting';
@@ -33,7 +29,9 @@ function OpenTotpQrModal({ imageUrl, account, onClose, onDelete }: TotpQrModalPr
     if (!account) return;
     setStep('deleting');
     setError('');
-    const result = await onDelete(account).catch((thrown) => ({ ok: false, error: errorText(thrown) }));
+    const result = await enrolmentQr
+      .handleDeleteQr(account)
+      .catch((thrown): QrDeletion => ({ ok: false, error: errorText(thrown) }));
     if (result.ok) return;
     setError(result.error || t('accountGate.totpQr.deleteFailed'));
     setStep('confirming');
@@ -60,7 +58,7 @@ function OpenTotpQrModal({ imageUrl, account, onClose, onDelete }: TotpQrModalPr
       className="network-mfa-modal"
       title={t('accountGate.totpQr.title')}
       closeLabel={t('accountGate.totpQr.close')}
-      onClose={onClose}
+      onClose={enrolmentQr.handleCloseQr}
       actions={actions()}
     >
       <div className="qr-dialog__frame">

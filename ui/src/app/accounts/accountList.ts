@@ -2,7 +2,7 @@
 
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
 import { type AccountData, type AccountList, type AccountRecord, loadAccounts, switchAccount } from './accounts.ts';
 
@@ -20,7 +20,10 @@ export interface AccountListState {
   lastRead: { loaded: boolean; hasAccount: boolean };
 }
 
-export interface AccountListController extends Pick<Store<AccountListState>, 'getState' | 'subscribe'> {
+/** For `useStore`: whether the client has an account to work with. */
+export const hasAccount = ({ data }: AccountListState): boolean => data.selectedAccount !== null;
+
+export interface AccountListController extends Readable<AccountListState> {
   /** Null when the accounts could not be read; it never rejects. */
   reload(): Promise<AccountList | null>;
   /** Adopts a list that was read elsewhere. */

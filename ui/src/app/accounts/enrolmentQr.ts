@@ -1,7 +1,7 @@
 /** The QR code that enrols an authenticator app for an account. */
 import type { AccountQrRequest, TotpQrEvent } from '../../../../contract/index.ts';
 import { errorText } from '../requests.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 import type { AccountRecord } from './accounts.ts';
 
 export interface EnrolmentQrState {
@@ -12,7 +12,7 @@ export interface EnrolmentQrState {
 }
 export type QrDeletion = { ok: true } | { ok: false; error: string };
 
-export interface EnrolmentQr extends Pick<Store<EnrolmentQrState>, 'getState' | 'subscribe'> {
+export interface EnrolmentQr extends Readable<EnrolmentQrState> {
   handleShowQr(account: AccountRecord): Promise<void>;
   handleCloseQr(): void;
   /** Rejects when the host does. */

@@ -3,7 +3,9 @@ import { lazy, Suspense, useState } from 'react';
 import { useOverlayModalOpen } from '../kit/dialog/overlays.ts';
 import { usePresence } from '../kit/dialog/presence.ts';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
-import { isNavPage, type NavPage, type PageKey } from '../routes.ts';
+import { isNavPage, type NavPage } from '../routes.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { introStore, useIntroState } from './introStore.ts';
 import { LaunchAnimation } from './LaunchAnimation.tsx';
 
@@ -11,13 +13,11 @@ import { LaunchAnimation } from './LaunchAnimation.tsx';
 const FirstSteps = lazy(async () => ({ default: (await import('./FirstSteps.tsx')).FirstSteps }));
 const PageTip = lazy(async () => ({ default: (await import('./PageTip.tsx')).PageTip }));
 
-interface IntroOverlaysProps {
-  activePage: PageKey;
-  /** The user has something more urgent to do on the page. */
-  holdTips?: boolean;
-}
-
-export function IntroOverlays({ activePage, holdTips = false }: IntroOverlaysProps) {
+export function IntroOverlays() {
+  const { shownPage, network } = useRoot();
+  const activePage = useStore(shownPage);
+  // Whoever is asked for a code has no time for a tip.
+  const holdTips = useStore(network, ({ isAwaitingMfa }) => isAwaitingMfa);
   const state = useIntroState();
   const notice = usePresence(state.showsPrivacyNotice);
   const introduction = usePresence(state.showsIntroduction);

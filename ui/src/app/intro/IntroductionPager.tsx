@@ -7,7 +7,7 @@ import { useDialogEnterKey } from '../kit/dialog/keys.ts';
 import { isModalOverlayOpen } from '../kit/dialog/overlays.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { classNames } from '../kit/tones.ts';
-import { WindowControls } from '../shell/TopBar.tsx';
+import { WindowControls } from '../kit/WindowControls.tsx';
 import { IntroPage } from './IntroPage.tsx';
 import {
   type Direction,

@@ -1,7 +1,7 @@
 /** What the user has seen of the client's first steps. */
 import { isNavPage } from '../routes.ts';
 import { type KeyValueStorage, localStore, readJson, sessionStore } from '../storage.ts';
-import { createStore, type Store, useStore } from '../store.ts';
+import { createStore, type Readable, useStore } from '../store.ts';
 
 export interface IntroState {
   launching: boolean;
@@ -44,7 +44,7 @@ const onlyTexts = (value: unknown): string[] =>
 
 const sorted = (pages: readonly string[]): string[] => [...new Set(pages)].sort();
 
-export interface IntroStore extends Pick<Store<IntroState>, 'getState' | 'subscribe'> {
+export interface IntroStore extends Readable<IntroState> {
   /** Something lies over the pages. */
   isCovering(state?: IntroState): boolean;
   finishLaunch(): void;

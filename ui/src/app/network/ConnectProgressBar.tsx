@@ -40,7 +40,7 @@ export function ConnectProgressBar({ progress }: { progress: ConnectProgress }) 
         <span
           className={classNames(
             'connect-progress__fill',
-            !failed && stage !== 'connected' && 'connect-progress__fill--waiting',
+            !failed && (stage === 'connected' ? 'connect-progress__fill--done' : 'connect-progress__fill--waiting'),
           )}
           style={{ '--percent': `${percent}%` } as CSSProperties}
         />

@@ -1,8 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import './qrDialog.css';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import '../kit/dialog/qrDialog.css';
 
 /** The runtime's own words, in the user's language. */
 const ERROR_TEXT: Record<string, TextKey> = {
@@ -11,9 +12,10 @@ const ERROR_TEXT: Record<string, TextKey> = {
 };
 
 /** The code to scan before a profile connects for the first time. */
-export function ConnectQrModal({ runtime }: { runtime: NetworkRuntime }) {
+export function ConnectQrModal() {
   const { t } = useTranslation();
-  const { connectQrLoading, connectQrImageUrl, connectQrError, dismissConnectQr } = runtime;
+  const { network } = useRoot();
+  const { connectQrLoading, connectQrImageUrl, connectQrError } = useStore(network);
   const known = ERROR_TEXT[connectQrError];
   const body = () => {
     if (connectQrLoading) return <p>{t('shell.network.qr.loading')}</p>;
@@ -26,9 +28,9 @@ export function ConnectQrModal({ runtime }: { runtime: NetworkRuntime }) {
       className="network-mfa-modal"
       title={t('shell.network.qr.title')}
       closeLabel={t('shell.network.qr.close')}
-      onClose={dismissConnectQr}
+      onClose={network.dismissConnectQr}
       actions={
-        <ModalButton variant="primary" onClick={dismissConnectQr}>
+        <ModalButton variant="primary" onClick={network.dismissConnectQr}>
           {t('shell.network.qr.continue')}
         </ModalButton>
       }

@@ -1,26 +1,24 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { NetworkIcon, SecurityIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
-import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { isConnected } from '../vpn/connectionStatus.ts';
 import { CONNECTION_DETAIL_GROUPS, DETAIL_WORDS, pickDetailValue } from './connectionDetails.ts';
 
 const GROUP_ICONS = { 'network-info': NetworkIcon, 'tunnel-security': SecurityIcon };
 
-interface ConnectionDetailsViewProps {
-  connected: boolean;
-  connectionData: ConnectionDataRecord | null;
-  onRefresh: () => void;
-}
-
-export function ConnectionDetailsView({ connected, connectionData, onRefresh }: ConnectionDetailsViewProps) {
+export function ConnectionDetailsView() {
   const { t } = useTranslation();
-  const refresh = useEffectEvent(onRefresh);
+  const { network } = useRoot();
+  const connected = useStore(network, isConnected);
+  const connectionData = useStore(network, (state) => state.connectionData);
   useEffect(() => {
-    if (connected) refresh();
-  }, [connected]);
+    if (connected) void network.refreshConnectionData();
+  }, [connected, network]);
 
   const shown = (from: string[]) => {
     const value = pickDetailValue(connectionData, from);

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { ConnectionTone } from '../../../../contract/index.ts';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { ErrorIcon, LogsIcon } from '../kit/icons.ts';
 import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { type Store, useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { LIVE_LOGS_LOAD_ERROR, type LiveLogState } from './liveLogFeed.ts';
 import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
 
@@ -15,14 +15,14 @@ const AUTOSCROLL_SLACK = 32;
 const NEWS_MS = 1800;
 
 interface LiveLogsViewProps {
-  status: ConnectionTone;
   /** The selected profile's name; empty when the log itself has to tell it. */
   profileLabel: string;
   hasContext: boolean;
   logs: Store<LiveLogState>;
 }
 
-export function LiveLogsView({ status, profileLabel, hasContext, logs }: LiveLogsViewProps) {
+export function LiveLogsView({ profileLabel, hasContext, logs }: LiveLogsViewProps) {
+  const status = useStore(useRoot().network, ({ statusTone }) => statusTone);
   const { t } = useTranslation();
   const state = useStore(logs);
   const { lines } = state;

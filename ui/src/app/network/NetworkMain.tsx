@@ -1,10 +1,11 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { AccountRecord } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
 import { NetworkAccountPill } from './AccountPill.tsx';
 import { ConnectProgressBar } from './ConnectProgressBar.tsx';
 import { GatewayMenu } from './GatewayMenu.tsx';
@@ -20,28 +21,22 @@ const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   RECONNECTING: 'shell.network.status.reconnecting',
 };
 
-interface NetworkMainProps {
-  runtime: NetworkRuntime;
-  account: AccountRecord | null;
-  hasProfile: boolean;
-  onGatewaySelected: (account: AccountRecord, gateway: string) => void;
-  onOpenAccounts: () => void;
-  onShowQr: (account: AccountRecord) => void;
-}
-
 /** The control of the tunnel, and how it is. */
-export function NetworkMain(props: NetworkMainProps) {
-  const { runtime, account, hasProfile, onGatewaySelected, onOpenAccounts, onShowQr } = props;
+export function NetworkMain() {
+  const { network, accounts, startup, enrolmentQr, openAccounts } = useRoot();
+  const state = useStore(network);
+  const account = useStore(accounts, ({ data }) => data.selectedAccount);
+  const hasProfile = useStore(startup, ({ bootstrap }) => bootstrap.selectedProfile !== null);
   const { t } = useTranslation();
-  const chooseGateway = useGatewayChoice(account, onGatewaySelected);
-  useFailedDisconnect(runtime);
-  const { isAwaitingMfa, connectProgress: progress } = runtime;
+  const chooseGateway = useGatewayChoice();
+  useFailedDisconnect(state);
+  const { isAwaitingMfa, connectProgress: progress } = state;
   const hasProgress = progress.active || progress.leaving;
   const gateways = account?.gateways ?? [];
 
-  const tone = runtime.reconnecting ? 'connecting' : runtime.statusTone;
-  const label = runtime.reconnecting ? 'RECONNECTING' : runtime.statusLabel;
-  const isDisconnecting = runtime.rawStatusLabel === 'DISCONNECTING';
+  const tone = state.reconnecting ? 'connecting' : state.statusTone;
+  const label = state.reconnecting ? 'RECONNECTING' : state.statusLabel;
+  const isDisconnecting = state.rawStatusLabel === 'DISCONNECTING';
   const hasReadout = tone === 'connected';
   return (
     <div className="network-main">
@@ -54,16 +49,16 @@ export function NetworkMain(props: NetworkMainProps) {
       >
         <div className={classNames('network-clock', tone !== 'disconnected' && 'network-clock--running')}>
           <p className="network-clock__label">{t('shell.network.connectionTime')}</p>
-          <SessionClock live={runtime.live} />
+          <SessionClock />
         </div>
         <NetworkStatusChip tone={tone} label={label} />
         <NetworkPowerButton
           status={tone}
-          busy={runtime.isPreparingConnect}
-          disabled={runtime.powerButtonDisabled || gateways.length === 0 || !hasProfile}
-          onToggle={runtime.toggleConnection}
+          busy={state.isPreparingConnect}
+          disabled={state.powerButtonDisabled || gateways.length === 0 || !hasProfile}
+          onToggle={network.toggleConnection}
         />
-        <NetworkAccountPill account={account} onOpen={onOpenAccounts} onShowQr={onShowQr} />
+        <NetworkAccountPill account={account} onOpen={openAccounts} onShowQr={enrolmentQr.handleShowQr} />
         {hasProgress && <ConnectProgressBar progress={progress} />}
         {!hasProgress && !isAwaitingMfa && (
           <GatewayMenu
@@ -75,12 +70,12 @@ export function NetworkMain(props: NetworkMainProps) {
         )}
         {isAwaitingMfa && (
           <MfaCodePanel
-            submitting={runtime.isSubmittingMfa}
-            error={runtime.mfaError}
+            submitting={state.isSubmittingMfa}
+            error={state.mfaError}
             hasProgress={hasProgress}
-            onSubmit={runtime.submitMfa}
-            onEdit={runtime.clearMfaError}
-            onCancel={runtime.clearConnectAssist}
+            onSubmit={network.submitMfa}
+            onEdit={network.clearMfaError}
+            onCancel={network.clearConnectAssist}
           />
         )}
       </div>
@@ -92,14 +87,14 @@ export function NetworkMain(props: NetworkMainProps) {
         )}
         aria-hidden={!hasReadout}
       >
-        <NetworkReadout live={runtime.live} />
+        <NetworkReadout />
       </footer>
     </div>
   );
 }
 
 /** A tunnel that the backend could not end shows as up again; without a word that would look like a dead button. */
-function useFailedDisconnect({ statusTone, lastError }: NetworkRuntime): void {
+function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   const before = useRef(statusTone);
   useEffect(() => {
     if (before.current === 'disconnected' && statusTone === 'connected') toastStore.show(lastError, { tone: 'error' });

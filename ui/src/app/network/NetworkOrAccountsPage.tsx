@@ -1,25 +1,12 @@
 import { AccountGate } from '../accounts/AccountGate.tsx';
-import type { AccountScreens } from '../accounts/accountScreens.ts';
-import { NetworkPage, type NetworkPageProps } from './NetworkPage.tsx';
-
-type FromAccounts = 'onOpenAccounts' | 'onShowQr' | 'accountNotice' | 'onClearAccountNotice' | 'selectedAccount';
+import { hasAccount } from '../accounts/accountList.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { NetworkPage } from './NetworkPage.tsx';
 
 /** Without an account, and while the list of accounts is open, the accounts take the place of the network page. */
-export function NetworkOrAccountsPage({
-  accountScreens,
-  ...page
-}: Omit<NetworkPageProps, FromAccounts> & { accountScreens: AccountScreens }) {
-  const { accountData, listOpen, onOpen, onShowQr, notice, onClearNotice } = accountScreens;
-  const { selectedAccount } = accountData;
-  if (!selectedAccount || listOpen) return <AccountGate {...accountScreens} />;
-  return (
-    <NetworkPage
-      {...page}
-      selectedAccount={selectedAccount}
-      onOpenAccounts={onOpen}
-      onShowQr={onShowQr}
-      accountNotice={notice}
-      onClearAccountNotice={onClearNotice}
-    />
-  );
+export default function NetworkOrAccountsPage() {
+  const { accounts, listOpen } = useRoot();
+  const isListOpen = useStore(listOpen);
+  return useStore(accounts, hasAccount) && !isListOpen ? <NetworkPage /> : <AccountGate />;
 }

@@ -1,64 +1,50 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
-import { createFakeClock } from '../../testing/fakeClock.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
-import { ConnectionController } from '../vpn/connectionController.ts';
+import type { Store } from '../store.ts';
 import { firstAttempt } from '../vpn/connectProgress.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime, NetworkState } from '../vpn/runtimeRecord.ts';
 import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
-import { NetworkPage, type NetworkPageProps } from './NetworkPage.tsx';
+import { NetworkPage } from './NetworkPage.tsx';
 
 const appVariables = {
   all_user_data: [
     { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'n', profile: 'Office.ovpn' },
   ],
 };
-const startupData = { status: 'ready', appVariables, bootstrap: resolveBootstrapSelection(appVariables, [], {}) };
-const accountWith = (...gateways: string[]) =>
-  toAccountList([{ email: 'ann@acme.example', company_name: 'acme', device_id: 'd', active: true, gateways }])
-    .selectedAccount;
+const listWith = (...gateways: string[]) =>
+  toAccountList([{ email: 'ann@acme.example', company_name: 'acme', device_id: 'd', active: true, gateways }]);
 
 let fake: FakeBridge;
-let atRest: NetworkRuntime;
 beforeAll(startLanguages);
 beforeEach(() => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
-  atRest = new ConnectionController(
-    {
-      clock: createFakeClock(),
-      storage: { read: () => null, write: () => {}, remove: () => {} },
-      log: () => {},
-      isVisible: () => true,
-      subscribeToVisibility: () => () => {},
-    },
-    { startup: startupData, enabled: true, activePage: 'network' },
-  ).record.getState();
 });
 afterEach(() => {
   cleanup();
   vi.unstubAllGlobals();
 });
 
-const page = (runtime: Partial<NetworkRuntime> = {}, props: Partial<NetworkPageProps> = {}) => (
-  <NetworkPage
-    startupData={startupData}
-    selectedAccount={accountWith('Frankfurt', 'Madrid')}
-    onGatewaySelected={() => {}}
-    networkRuntime={{ ...atRest, ...runtime }}
-    notificationsRuntime={{ latestIncomingNotification: null, latestIncomingEventKey: 0 } as never}
-    authFailedNotificationPending={false}
-    onConsumeAuthFailedNotification={() => {}}
-    onSelectPage={() => {}}
-    onOpenAccounts={() => {}}
-    onShowQr={() => {}}
-    accountNotice=""
-    onClearAccountNotice={() => {}}
-    {...props}
-  />
-);
+/** Shows the page of a profile that can connect; gives the means to change what it stands on. */
+function open(state: Partial<NetworkState> = {}, actions: Partial<NetworkRuntime> = {}) {
+  const root = createTestRoot();
+  const network: NetworkRuntime & Store<NetworkState> = {
+    ...inState(root.network, { powerButtonDisabled: false, ...state }),
+    ...actions,
+  };
+  Object.assign(root, { network });
+  root.startup = inState(root.startup, { bootstrap: resolveBootstrapSelection(appVariables, [], {}) });
+  root.accounts.adopt(listWith('Frankfurt', 'Madrid', 'Paris'));
+  renderIn(root, <NetworkPage />);
+  return {
+    root,
+    change: (next: Partial<NetworkState>) => act(() => network.setState({ ...network.getState(), ...next })),
+  };
+}
 const power = () => screen.getByRole('button', { name: 'Toggle VPN connection' });
 const boxes = () => screen.getAllByRole<HTMLInputElement>('textbox');
 const typed = () =>
@@ -68,10 +54,10 @@ const typed = () =>
 
 test('the power button takes a double click for one, and works only where there is something to connect', () => {
   const toggleConnection = vi.fn(async () => {});
-  const { rerender } = render(page({ toggleConnection }));
+  const { root } = open({}, { toggleConnection });
   fireEvent.click(power(), { detail: 1 });
   fireEvent.click(power(), { detail: 2 });
-  rerender(page({ toggleConnection }, { selectedAccount: accountWith() }));
+  act(() => root.accounts.adopt(listWith()));
   expect(power().getAttribute('aria-disabled')).toBe('true');
   fireEvent.click(power());
   expect(toggleConnection).toHaveBeenCalledTimes(1);
@@ -79,21 +65,20 @@ test('the power button takes a double click for one, and works only where there 
 
 test('the progress tells the retry, and a failure its reason', () => {
   const connecting = { ...firstAttempt(), attempt: 3 };
-  const { rerender } = render(page({ connectProgress: connecting }));
+  const { change } = open({ connectProgress: connecting });
   expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('34');
   expect(screen.getByText(/retry 2 of 3/)).toBeTruthy();
-  rerender(page({ connectProgress: { ...connecting, failed: true, message: 'AUTH FAILED' } }));
+  change({ connectProgress: { ...connecting, failed: true, message: 'AUTH FAILED' } });
   expect(screen.getByText('AUTH FAILED')).toBeTruthy();
   expect(screen.queryByText(/retry/)).toBeNull();
-  rerender(page({ connectProgress: { ...connecting, failed: true, message: 'Connection failed.' } }));
+  change({ connectProgress: { ...connecting, failed: true, message: 'Connection failed.' } });
   expect(screen.getAllByText(/Connection failed/)).toHaveLength(1);
 });
 
 test('a code is sent whole; a wrong one is typed afresh', () => {
   const submitMfa = vi.fn(async () => {});
   const clearConnectAssist = vi.fn();
-  const awaiting = { isAwaitingMfa: true, submitMfa, clearConnectAssist };
-  const { rerender } = render(page(awaiting));
+  const { change } = open({ isAwaitingMfa: true }, { submitMfa, clearConnectAssist });
   expect(document.activeElement).toBe(boxes()[0]);
   fireEvent.change(boxes()[0] as Element, { target: { value: '7' } });
   expect(document.activeElement).toBe(boxes()[1]);
@@ -102,9 +87,9 @@ test('a code is sent whole; a wrong one is typed afresh', () => {
   fireEvent.keyDown(document.activeElement as Element, { key: 'Enter' });
   expect(submitMfa.mock.calls).toEqual([['123456']]);
 
-  rerender(page({ ...awaiting, isSubmittingMfa: true }));
+  change({ isSubmittingMfa: true });
   expect(typed()).toBe('123456');
-  rerender(page({ ...awaiting, mfaError: 'Wrong MFA code.' }));
+  change({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
   expect([typed(), document.activeElement === boxes()[0]]).toEqual(['', true]);
   expect(screen.getByRole('alert').textContent).toBe('Wrong MFA code.');
   fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' });
@@ -112,14 +97,9 @@ test('a code is sent whole; a wrong one is typed afresh', () => {
 });
 
 test('a refused gateway is taken back, unless another has been chosen since', async () => {
-  let account = accountWith('Frankfurt', 'Madrid', 'Paris');
   const refusals: (() => void)[] = [];
   fake.backend('/select_gateway', () => new Promise((done) => refusals.push(() => done({ error: 'Down' }))));
-  const onGatewaySelected: NetworkPageProps['onGatewaySelected'] = (chosen, activeGateway) => {
-    account = { ...chosen, activeGateway };
-    rerender(page({}, { selectedAccount: account, onGatewaySelected }));
-  };
-  const { rerender } = render(page({}, { selectedAccount: account, onGatewaySelected }));
+  open();
   const choose = async (name: string) => {
     fireEvent.click(screen.getByRole('button', { name: /^Gateway: / }));
     await act(async () => fireEvent.click(screen.getByRole('option', { name })));
@@ -134,7 +114,8 @@ test('a refused gateway is taken back, unless another has been chosen since', as
 
 test('many gateways are filtered, and the arrow keys stop at the ends', () => {
   const gateways = ['Frankfurt-1', 'Frankfurt-2', 'Madrid', 'Paris', 'Rome', 'Oslo', 'Lima', 'Delhi'];
-  render(page({}, { selectedAccount: accountWith(...gateways) }));
+  const { root } = open();
+  act(() => root.accounts.adopt(listWith(...gateways)));
   fireEvent.click(screen.getByRole('button', { name: /^Gateway: / }));
   const filter = screen.getByRole('searchbox');
   expect(document.activeElement).toBe(filter);
@@ -155,7 +136,7 @@ test('leaving the main view ends the wait for a code', () => {
   // In a narrow window the views take turns.
   vi.stubGlobal('matchMedia', undefined);
   const clearConnectAssist = vi.fn();
-  render(page({ isAwaitingMfa: true, clearConnectAssist }));
+  open({ isAwaitingMfa: true }, { clearConnectAssist });
   expect(clearConnectAssist).not.toHaveBeenCalled();
   fireEvent.click(screen.getByRole('button', { name: 'Go to Speed' }));
   expect(clearConnectAssist).toHaveBeenCalledTimes(1);

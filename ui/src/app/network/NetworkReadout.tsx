@@ -1,15 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import { DownloadIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
-import type { Store } from '../store.ts';
 import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { formatRate, formatSessionClock } from '../vpn/rates.ts';
-import type { LiveConnection } from '../vpn/runtimeRecord.ts';
 
 // These two read the running figures themselves, so that the page around them stays as it is.
 
-export function SessionClock({ live }: { live: Store<LiveConnection> }) {
-  const { sessionSeconds } = useStore(live);
+export function SessionClock() {
+  const { sessionSeconds } = useStore(useRoot().network.live);
   return (
     <time className="network-clock__time" dir="ltr">
       {formatSessionClock(sessionSeconds)}
@@ -17,9 +16,9 @@ export function SessionClock({ live }: { live: Store<LiveConnection> }) {
   );
 }
 
-export function NetworkReadout({ live }: { live: Store<LiveConnection> }) {
+export function NetworkReadout() {
   const { t } = useTranslation();
-  const last = useStore(live).trafficSamples.at(-1);
+  const last = useStore(useRoot().network.live).trafficSamples.at(-1);
   return (
     <>
       <NetworkReadoutStat Icon={DownloadIcon} tone="cyan" title={t('network.speed.download')} rate={last?.down ?? 0} />

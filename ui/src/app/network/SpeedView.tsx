@@ -5,18 +5,21 @@ import { DownloadIcon, GaugeIcon, type IconComponent, UploadIcon } from '../kit/
 import { UiDivider } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkTabs } from '../kit/tool/Choices.tsx';
-import { type Store, useStore } from '../store.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { isConnected } from '../vpn/connectionStatus.ts';
 import { formatElapsedShort, formatRate } from '../vpn/rates.ts';
-import type { LiveConnection } from '../vpn/runtimeRecord.ts';
 import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
 import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
 
 /** Keeps a rate in one piece inside a text that runs from right to left. */
 const isolatedRate = (rate: number): string => `\u2066${formatRate(rate)}\u2069`;
 
-export function SpeedView({ live, connected }: { live: Store<LiveConnection>; connected: boolean }) {
+export function SpeedView() {
   const { t } = useTranslation();
-  const { trafficSamples } = useStore(live);
+  const { network } = useRoot();
+  const connected = useStore(network, isConnected);
+  const { trafficSamples } = useStore(network.live);
   const [range, setRange] = useState<SpeedRange>('1m');
   const seconds = SPEED_RANGES.find(({ id }) => id === range)?.seconds ?? 60;
 

@@ -1,5 +1,5 @@
-import { useEffect, useRef } from 'react';
 import { type AccountRecord, selectAccountGateway } from '../accounts/accounts.ts';
+import { useRoot } from '../useRoot.ts';
 
 export const shownGateway = (account: AccountRecord | null): string => {
   const { gateways = [], activeGateway = '' } = account ?? {};
@@ -7,23 +7,17 @@ export const shownGateway = (account: AccountRecord | null): string => {
 };
 
 /** The choice shows at once; one that the backend refuses is taken back, unless another has been made since. */
-export function useGatewayChoice(
-  account: AccountRecord | null,
-  onGatewaySelected: (account: AccountRecord, gateway: string) => void,
-): (gateway: string) => Promise<void> {
-  const shown = useRef('');
-  useEffect(() => {
-    shown.current = shownGateway(account);
-  }, [account]);
-
+export function useGatewayChoice(): (gateway: string) => Promise<void> {
+  const { accounts } = useRoot();
   return async (gateway) => {
+    const account = accounts.getState().data.selectedAccount;
     if (!account) return;
     const before = shownGateway(account);
-    onGatewaySelected(account, gateway);
+    accounts.setGateway(account, gateway);
     try {
       await selectAccountGateway(account, gateway);
     } catch {
-      if (shown.current === gateway) onGatewaySelected(account, before);
+      if (shownGateway(accounts.getState().data.selectedAccount) === gateway) accounts.setGateway(account, before);
     }
   };
 }

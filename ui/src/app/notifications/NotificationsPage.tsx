@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { BackIcon, NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
+import { NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
 import { UiTextLink } from '../kit/page/Controls.tsx';
@@ -9,39 +9,31 @@ import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
 import { countNotifications, notificationSignature } from './notification.ts';
 import { NOTIFICATIONS_PAGE_SIZE } from './notificationRequests.ts';
-import type { NotificationsRuntime } from './notificationsRuntime.ts';
 import { useMinuteClock } from './useMinuteClock.ts';
 
-interface NotificationsPageProps {
-  notificationsRuntime: NotificationsRuntime;
-  onBack: () => void;
-  onOpenSettings: () => void;
-}
-
-export function NotificationsPage({ notificationsRuntime, onBack, onOpenSettings }: NotificationsPageProps) {
+export default function NotificationsPage() {
   const { t } = useTranslation();
+  const { selectPage, navPage } = useRoot();
   return (
     <UiPage className="ox-notifications">
-      <div className="ox-back-row">
-        <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={onBack}>
-          <BackIcon className="ox-back__icon" />
-          {t('common.back')}
-        </UiTextLink>
-      </div>
-      <UiPageTitle title={t('common.notifications')} subtitle={t('notifications.subtitle')} />
-      <UiColumns
-        leading={<NotificationList {...notificationsRuntime} />}
-        trailing={<NotificationSummary {...notificationsRuntime} onOpenSettings={onOpenSettings} />}
+      <UiPageTitle
+        title={t('common.notifications')}
+        subtitle={t('notifications.subtitle')}
+        onBack={() => selectPage(navPage.getState())}
       />
+      <UiColumns leading={<NotificationList />} trailing={<NotificationSummary />} />
     </UiPage>
   );
 }
 
-function NotificationList(runtime: NotificationsRuntime) {
-  const { items, loading, error, loadMore } = runtime;
+function NotificationList() {
+  const { notifications } = useRoot();
+  const { items, loading, error, loadMore } = useStore(notifications);
   const { t } = useTranslation();
   const now = useMinuteClock();
   const [openCard, setOpenCard] = useState('');
@@ -53,7 +45,7 @@ function NotificationList(runtime: NotificationsRuntime) {
       <UiSectionLabel
         title={t('notifications.recent')}
         actionTitle={isEmpty ? undefined : t('notifications.clearAll')}
-        onAction={() => void runtime.deleteAllNotifications()}
+        onAction={() => void notifications.deleteAllNotifications()}
       />
       {isEmpty && loading && (
         <p className="ox-notifications__loading" role="status">
@@ -81,7 +73,7 @@ function NotificationList(runtime: NotificationsRuntime) {
                   expanded={expanded}
                   now={now}
                   onOpen={() => setOpenCard(expanded ? '' : signature)}
-                  onDelete={(id) => void runtime.deleteNotification(id)}
+                  onDelete={(id) => void notifications.deleteNotification(id)}
                 />
               </Fragment>
             );
@@ -90,15 +82,21 @@ function NotificationList(runtime: NotificationsRuntime) {
       )}
       {!isEmpty && (loadMore || canShowLess) && (
         <div className="ox-notifications__paging">
-          {loadMore && <UiTextLink onClick={runtime.loadMoreNotifications}>{t('notifications.loadMore')}</UiTextLink>}
-          {canShowLess && <UiTextLink onClick={runtime.resetNotifications}>{t('notifications.showLess')}</UiTextLink>}
+          {loadMore && (
+            <UiTextLink onClick={notifications.loadMoreNotifications}>{t('notifications.loadMore')}</UiTextLink>
+          )}
+          {canShowLess && (
+            <UiTextLink onClick={notifications.resetNotifications}>{t('notifications.showLess')}</UiTextLink>
+          )}
         </div>
       )}
     </>
   );
 }
 
-function NotificationSummary({ items, onOpenSettings }: NotificationsRuntime & { onOpenSettings: () => void }) {
+function NotificationSummary() {
+  const { notifications, selectPage } = useRoot();
+  const items = useStore(notifications, (state) => state.items);
   const { t } = useTranslation();
   const isWide = useWideLayout();
   const { total, warnings, errors } = countNotifications(items);
@@ -121,7 +119,7 @@ function NotificationSummary({ items, onOpenSettings }: NotificationsRuntime & {
           subtitle={t('notifications.settingsText')}
           onClick={() => {
             requestSettingsSection('notifications');
-            onOpenSettings();
+            selectPage('settings');
           }}
         />
       </SettingsKitPanel>

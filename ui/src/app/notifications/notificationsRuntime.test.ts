@@ -1,14 +1,21 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
-import { createNotificationsRuntime, type NotificationsController } from './notificationsRuntime.ts';
+import { createStore, type Store } from '../store.ts';
+import {
+  createNotificationsRuntime,
+  type NotificationFilter,
+  type NotificationsController,
+} from './notificationsRuntime.ts';
 
 let fake: FakeBridge;
 let controller: NotificationsController;
+let page: Store<string>;
+let shouldHide: NotificationFilter;
 /** What the backend holds, oldest first. */
 let held: { id: number; message: string }[];
 
 const settled = () => new Promise((done) => setTimeout(done));
-const state = () => controller.record.getState();
+const state = () => controller.getState();
 const shownIds = () => state().items.map(({ id }) => id);
 const loads = () => fake.calls.filter(({ path }) => path === '/get_notifications').map(({ json }) => json);
 const add = (id: number, message = `Notification ${id}`) => {
@@ -44,8 +51,9 @@ beforeEach(async () => {
     held = held.filter(({ id }) => id !== (json as { id: number }).id);
     return {};
   });
-  controller = createNotificationsRuntime();
-  controller.update('home');
+  page = createStore('home');
+  shouldHide = () => false;
+  controller = createNotificationsRuntime(page, (item) => shouldHide(item));
 });
 
 test('only what comes after the first load is news, and only elsewhere', async () => {
@@ -61,7 +69,7 @@ test('only what comes after the first load is news, and only elsewhere', async (
     latestIncomingEventKey: 1,
   });
 
-  controller.update('notifications');
+  page.setState('notifications');
   add(4);
   await settled();
   expect(state()).toMatchObject({ hasUnreadBadge: false, latestIncomingEventKey: 2 });
@@ -69,7 +77,7 @@ test('only what comes after the first load is news, and only elsewhere', async (
   // The one before the deleted one is no news.
   add(5);
   held.pop();
-  await state().deleteNotification(4);
+  await controller.deleteNotification(4);
   await settled();
   expect([shownIds(), state().latestIncomingEventKey]).toEqual([[3, 2, 1], 2]);
 });
@@ -80,7 +88,7 @@ test('what changes during a load causes one more load, and is not missed', async
   await settled();
   add(3);
   add(4);
-  await state().deleteNotification(1);
+  await controller.deleteNotification(1);
   expect(loads()).toHaveLength(1);
 
   answer();
@@ -92,24 +100,24 @@ test('what changes during a load causes one more load, and is not missed', async
 test('a hidden notification stays hidden when its reason has passed', async () => {
   controller.start();
   await settled();
-  controller.update('home', ({ message }) => message.startsWith('Wrong'));
+  shouldHide = ({ message }) => message.startsWith('Wrong');
   add(3, 'Wrong code');
   await settled();
-  controller.update('home');
-  await state().refresh();
+  shouldHide = () => false;
+  await controller.refresh();
   expect([shownIds(), state().latestIncomingEventKey, state().hasUnreadBadge]).toEqual([[2, 1], 0, false]);
 });
 
 test('a load looks past hidden notifications, but not for ever', async () => {
   held = Array.from({ length: 130 }, (_, index) => ({ id: index, message: index > 20 ? 'Hidden' : 'Shown' }));
-  controller.update('home', ({ message }) => message === 'Hidden');
+  shouldHide = ({ message }) => message === 'Hidden';
   controller.start();
   await settled();
   expect(loads()).toEqual([10, 20, 30, 40, 50, 60, 70, 80, 90, 100].map((value) => ({ value })));
   expect(state()).toMatchObject({ items: [], loadMore: true, limit: 10 });
 
   // What the user asks for is not capped.
-  await state().refresh(125);
+  await controller.refresh(125);
   expect([loads().at(-1), state().items.length]).toEqual([{ value: 125 }, 16]);
 });
 
@@ -117,16 +125,16 @@ test('a failure says why, changes nothing else, and ends when the page is opened
   controller.start();
   await settled();
   fake.backend('/delete_all_notifications', () => failed(503, { error: 'Not now.' }));
-  await state().deleteAllNotifications();
+  await controller.deleteAllNotifications();
   expect([state().error, shownIds(), loads().length]).toEqual(['Not now.', [2, 1], 1]);
 
   fake.backend('/get_notifications', () => failed(500, ''));
-  expect(await state().refresh(20)).toEqual([]);
+  expect(await controller.refresh(20)).toEqual([]);
   expect(state()).toMatchObject({ error: 'Unable to load notifications.', limit: 10, loading: false });
   expect(shownIds()).toEqual([2, 1]);
 
   fake.backend('/get_notifications', listed);
-  controller.update('notifications');
+  page.setState('notifications');
   await settled();
   expect([state().error, loads().at(-1)]).toEqual(['', { value: 10 }]);
 });

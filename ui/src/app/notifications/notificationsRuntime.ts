@@ -1,6 +1,6 @@
 /** The main window's notifications: what is shown of them, and what has come in since the user last looked. */
 import { errorText } from '../requests.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, endAll, type Readable } from '../store.ts';
 import { type NotificationItem, notificationListSignature, notificationSignature } from './notification.ts';
 import {
   fetchNotifications,
@@ -13,7 +13,7 @@ import {
 /** How far a load looks by itself to fill the list past hidden notifications. */
 export const NOTIFICATIONS_LOOKAHEAD_LIMIT = 100;
 
-export interface NotificationsRuntime {
+export interface NotificationsState {
   /** Newest first. */
   items: readonly NotificationItem[];
   /** How many the last load asked for. */
@@ -26,6 +26,9 @@ export interface NotificationsRuntime {
   latestIncomingNotification: NotificationItem | null;
   /** One more for each arrival, so that whoever shows them can tell a new one. */
   latestIncomingEventKey: number;
+}
+
+export interface NotificationsRuntime extends Readable<NotificationsState> {
   /** Gives what is shown then; nothing when it failed, which `error` says. */
   refresh(count?: number): Promise<readonly NotificationItem[]>;
   loadMoreNotifications(): void;
@@ -36,16 +39,17 @@ export interface NotificationsRuntime {
 
 export type NotificationFilter = (notification: NotificationItem) => boolean;
 
-export interface NotificationsController {
-  record: Pick<Store<NotificationsRuntime>, 'getState' | 'subscribe'>;
-  /** The page that the window shows, and which notifications must not be shown at this time. */
-  update(activePage: string, shouldHide?: NotificationFilter): void;
+export interface NotificationsController extends NotificationsRuntime {
   /** Loads and listens until the function that it returns is called. */
   start(): () => void;
 }
 
-export function createNotificationsRuntime(): NotificationsController {
-  const record = createStore<NotificationsRuntime>({
+/** A notification that `shouldHide` names when it is first seen never shows. */
+export function createNotificationsRuntime(
+  shownPage: Readable<string>,
+  shouldHide: NotificationFilter = () => false,
+): NotificationsController {
+  const record = createStore<NotificationsState>({
     items: [],
     limit: NOTIFICATIONS_PAGE_SIZE,
     loadMore: false,
@@ -54,18 +58,11 @@ export function createNotificationsRuntime(): NotificationsController {
     hasUnreadBadge: false,
     latestIncomingNotification: null,
     latestIncomingEventKey: 0,
-    refresh,
-    loadMoreNotifications: () => void refresh(record.getState().limit + NOTIFICATIONS_PAGE_SIZE),
-    resetNotifications: () => void refresh(NOTIFICATIONS_PAGE_SIZE),
-    deleteNotification,
-    deleteAllNotifications,
   });
-  const change = (changes: Partial<NotificationsRuntime>) => record.setState({ ...record.getState(), ...changes });
+  const change = (changes: Partial<NotificationsState>) => record.setState({ ...record.getState(), ...changes });
 
   let enabled = false;
-  let activePage = '';
-  let shouldHide: NotificationFilter | undefined;
-  const isOnPage = () => activePage === 'notifications';
+  const isOnPage = () => shownPage.getState() === 'notifications';
 
   // ---- Loading ----
   let inFlight: { count: number; result: Promise<readonly NotificationItem[]> } | null = null;
@@ -108,7 +105,7 @@ export function createNotificationsRuntime(): NotificationsController {
   const verdicts = new Map<string, boolean>();
   function isHidden(item: NotificationItem): boolean {
     const signature = notificationSignature(item);
-    const hidden = verdicts.get(signature) ?? shouldHide?.(item) ?? false;
+    const hidden = verdicts.get(signature) ?? shouldHide(item);
     verdicts.set(signature, hidden);
     return hidden;
   }
@@ -172,28 +169,35 @@ export function createNotificationsRuntime(): NotificationsController {
     }
   }
 
+  function onPageChange() {
+    if (!isOnPage()) return;
+    change({ hasUnreadBadge: false });
+    // Otherwise the failure would stand there until something new comes in.
+    if (record.getState().error) void refresh();
+  }
+
   return {
-    record,
-    update(page, filter) {
-      const wasOnPage = isOnPage();
-      activePage = page;
-      shouldHide = filter;
-      if (!isOnPage()) return;
-      if (record.getState().hasUnreadBadge) change({ hasUnreadBadge: false });
-      // Otherwise the failure would stand there until something new comes in.
-      if (!wasOnPage && record.getState().error) void refresh();
-    },
+    getState: record.getState,
+    subscribe: record.subscribe,
+    refresh,
+    loadMoreNotifications: () => void refresh(record.getState().limit + NOTIFICATIONS_PAGE_SIZE),
+    resetNotifications: () => void refresh(NOTIFICATIONS_PAGE_SIZE),
+    deleteNotification,
+    deleteAllNotifications,
     start() {
       enabled = true;
       void refresh(NOTIFICATIONS_PAGE_SIZE);
-      const stopListening = globalThis.desktopBridge?.on?.('notification-created', () => {
+      const onCreated = () => {
         pushes += 1;
         reload(() => (isOnPage() ? record.getState().limit : NOTIFICATIONS_PAGE_SIZE));
-      });
-      return () => {
-        enabled = false;
-        stopListening?.();
       };
+      return endAll([
+        () => {
+          enabled = false;
+        },
+        shownPage.subscribe(onPageChange),
+        globalThis.desktopBridge?.on?.('notification-created', onCreated),
+      ]);
     },
   };
 }

@@ -1,10 +1,10 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
-import { NetworkProfilesPage } from './NetworkProfilesPage.tsx';
+import NetworkProfilesPage from './NetworkProfilesPage.tsx';
 
 const profile = (name: string) => ({
   email: 'ann@acme.example',
@@ -29,12 +29,15 @@ beforeEach(() => {
 afterEach(cleanup);
 
 async function open(rawStatusLabel: string, startupData = startup()) {
-  const shell = { onSoftRefresh: vi.fn(async () => startupData), onWaitingStateChange: vi.fn(), onRefresh: vi.fn() };
-  const networkRuntime = { rawStatusLabel, actionPending: false } as NetworkRuntime;
-  await act(async () => {
-    render(<NetworkProfilesPage {...shell} {...{ startupData, networkRuntime }} onOpenAccounts={() => {}} />);
-  });
-  return shell;
+  const root = createTestRoot();
+  root.network = inState(root.network, { rawStatusLabel });
+  root.startup = {
+    ...inState(root.startup, startupData),
+    refreshStartupData: vi.fn(async () => startupData),
+    restartStartup: vi.fn(),
+  };
+  await act(async () => void renderIn(root, <NetworkProfilesPage />));
+  return root;
 }
 const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/has_local_ad_login');
@@ -51,18 +54,18 @@ test('the profile of a tunnel that cannot be ended stays as it is', async () => 
 });
 
 test('a profile is selected, and the page reads the choice anew', async () => {
-  const shell = await open('DISCONNECTED');
+  const root = await open('DISCONNECTED');
   await press('button', 'Open actions for Home');
   await press('menuitem', 'Select Profile');
   await press('button', 'Select Profile');
   const { name: _name, ...identity } = profile('Home');
   expect(fake.calls.at(-1)?.json).toEqual({ ...identity, change_company: true });
-  expect(shell.onSoftRefresh).toHaveBeenCalledWith('profile');
+  expect(root.startup.refreshStartupData).toHaveBeenCalledOnce();
 });
 
 test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its profile meanwhile', async () => {
   const query = { email: ['ann@acme.example'], company_id: ['c'], license_id: ['l'], commonname: ['Office', 'Lab'] };
-  const shell = await open('CONNECTED', startup(query));
+  const root = await open('CONNECTED', startup(query));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: /^Office/ }).disabled).toBe(true);
   expect(screen.getByRole('button', { name: 'Lab' }).getAttribute('aria-pressed')).toBe('true');
   fake.backend('/command_vpn', { status: 'NO NEW CERT' });
@@ -72,10 +75,10 @@ test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its p
     pre_reg: true,
     preserve_current_selection: true,
   });
-  expect(shell.onWaitingStateChange.mock.calls).toEqual([[true]]);
+  expect(root.profileWaiting.getState()).toBe(true);
   await press('button', 'Cancel');
-  expect(shell.onWaitingStateChange).toHaveBeenLastCalledWith(false);
-  expect(shell.onRefresh).toHaveBeenCalledWith('profile');
+  expect(root.profileWaiting.getState()).toBe(false);
+  expect(root.startup.restartStartup).toHaveBeenCalledWith('profile');
 });
 
 test('a sign-in without certificates says so where the next one starts', async () => {

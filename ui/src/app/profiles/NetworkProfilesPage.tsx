@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay } from '../clock.ts';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { changeCompany, deleteProfile, hasLocalAdLogin } from '../vpn/profileRequests.ts';
 import { accessProfiles } from '../vpn/startupSelection.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
@@ -11,15 +13,11 @@ import { ProfileList } from './ProfileList.tsx';
 import { ProfileQrDialog } from './ProfileQrDialog.tsx';
 import { ProfileWaitingFlow } from './ProfileWaitingFlow.tsx';
 import { buildProfileCards, type ProfileCard } from './profileCards.ts';
-import { type AddProfileInputs, isChanging, useAddProfile } from './useAddProfile.ts';
+import { isChanging, useAddProfile } from './useAddProfile.ts';
 import './profiles.css';
 
 /** The backend needs this long to let go of a tunnel's profile. */
 const AFTER_DISCONNECT_MS = 900;
-
-interface NetworkProfilesPageProps extends Omit<AddProfileInputs, 'onNewQr'> {
-  onOpenAccounts: () => void;
-}
 
 interface Question {
   ask: 'select' | 'delete';
@@ -29,16 +27,18 @@ interface Question {
 }
 
 /** The access profiles of the selected account: choose, delete and add them. */
-export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfilesPageProps) {
-  const { startupData, networkRuntime, onSoftRefresh } = inputs;
+export default function NetworkProfilesPage() {
+  const { startup, network, openAccounts } = useRoot();
+  const { appVariables, bootstrap } = useStore(startup);
   const [qr, setQr] = useState<{ identity: ProfileIdentity; title: string } | null>(null);
   const [question, setQuestion] = useState<Question | null>(null);
-  const flow = useAddProfile({ ...inputs, onNewQr: (identity, title) => setQr({ identity, title }) });
+  const flow = useAddProfile((identity, title) => setQr({ identity, title }));
   const hasLocalAd = useLocalAd();
 
-  const profiles = accessProfiles(startupData.appVariables);
-  const connected = networkRuntime.rawStatusLabel === 'CONNECTED';
-  const isDown = networkRuntime.rawStatusLabel === 'DISCONNECTED';
+  const profiles = accessProfiles(appVariables);
+  const status = useStore(network, ({ rawStatusLabel }) => rawStatusLabel);
+  const isBusy = useStore(network, isChanging);
+  const isDown = status === 'DISCONNECTED';
 
   const select = async ({ identity }: ProfileCard) => {
     if (!isDown) {
@@ -52,7 +52,7 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
     if (ask === 'select') await select(card);
     else await deleteProfile({ ...card.identity, profile_type: card.profileType });
     setQuestion(null);
-    await onSoftRefresh('profile');
+    await startup.refreshStartupData();
   };
 
   const { view } = flow;
@@ -61,10 +61,10 @@ export function NetworkProfilesPage({ onOpenAccounts, ...inputs }: NetworkProfil
       <div className="profiles-page app-fade-in" key={view.name}>
         {view.name === 'main' && (
           <ProfileList
-            cards={buildProfileCards(profiles, startupData.bootstrap.selectedProfile)}
-            busy={isChanging(networkRuntime)}
-            connected={connected}
-            onOpenAccounts={onOpenAccounts}
+            cards={buildProfileCards(profiles, bootstrap.selectedProfile)}
+            busy={isBusy}
+            connected={status === 'CONNECTED'}
+            onOpenAccounts={openAccounts}
             onAdd={() => flow.startAdding('automatic')}
             onSelect={(card) => setQuestion({ ask: 'select', card, isDown })}
             onDelete={(card) => setQuestion({ ask: 'delete', card, isDown })}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import '../network/qrDialog.css';
+import '../kit/dialog/qrDialog.css';
 import { errorText } from '../requests.ts';
 import { deleteProfileQrCode, fetchProfileQrCode } from '../vpn/profileRequests.ts';
 

@@ -1,9 +1,10 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
-import type { PageKey } from '../routes.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
 import {
   changeCompany,
@@ -16,7 +17,7 @@ import {
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
 import { plainText, profileStem } from '../vpn/profileText.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
@@ -58,33 +59,19 @@ const LOCAL_AD_WAIT_MS = 2000;
 
 const log = createPageLog('profile-page');
 
-export interface AddProfileInputs {
-  startupData: StartupData;
-  networkRuntime: NetworkRuntime;
-  onRefresh: (page: PageKey) => Promise<void>;
-  onSoftRefresh: (page: PageKey) => Promise<StartupData>;
-  onWaitingStateChange: (waiting: boolean) => void;
-  /** A new profile that asks for codes shows its enrolment code. */
-  onNewQr: (identity: ProfileIdentity, title: string) => void;
-}
-
-export const isChanging = ({ rawStatusLabel, actionPending }: NetworkRuntime): boolean =>
+export const isChanging = ({ rawStatusLabel, actionPending }: NetworkState): boolean =>
   actionPending || rawStatusLabel === 'CONNECTING' || rawStatusLabel === 'DISCONNECTING';
 
 /** The tunnel is up or changing, so its profile has to stay. */
-const isLiveOrBusy = (runtime: NetworkRuntime): boolean =>
-  isChanging(runtime) || runtime.rawStatusLabel === 'CONNECTED';
+const isLiveOrBusy = (state: NetworkState): boolean => isChanging(state) || state.rawStatusLabel === 'CONNECTED';
 
 /** The road from a method to a new profile. Every view counts as a new step: what an earlier one still awaits is dropped. */
-export function useAddProfile(inputs: AddProfileInputs) {
+export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string) => void) {
+  const { startup, network, profileWaiting } = useRoot();
   const [view, setView] = useState<ProfilesView>({ name: 'main' });
   const [activity, setActivity] = useState(AT_REST);
   const [form, setForm] = useState(EMPTY_ENROLMENT);
   const step = useRef(0);
-  const latest = useRef(inputs);
-  useLayoutEffect(() => {
-    latest.current = inputs;
-  });
   useEffect(
     () => () => {
       step.current += 1;
@@ -102,7 +89,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
     setForm(EMPTY_ENROLMENT);
     show({ name: 'add', method });
   };
-  const addedProfiles = () => accessProfiles(latest.current.startupData.appVariables);
+  const addedProfiles = () => accessProfiles(startup.getState().appVariables);
   const choose = (method: AddProfileMethodKey, options: CertificateOption[]) =>
     show({ name: 'choose', method, options, selectedKey: firstNewCertificateKey(options, addedProfiles()) });
 
@@ -148,7 +135,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
   const submitImport = (file: File) =>
     attempt('Failed to import profile.', async (isCurrent) => {
       await importOvpnProfile(file);
-      await latest.current.onSoftRefresh('profile');
+      await startup.refreshStartupData();
       if (isCurrent()) showMain();
     });
 
@@ -179,7 +166,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
     const { method } = chosen;
     show({ name: 'waiting', method, target, starting: true });
     const isCurrent = followStep();
-    const keepSelection = isLiveOrBusy(latest.current.networkRuntime);
+    const keepSelection = isLiveOrBusy(network.getState());
     try {
       if (!keepSelection) await selectCertificate(target);
       await registerCertificate(target, keepSelection);
@@ -190,20 +177,19 @@ export function useAddProfile(inputs: AddProfileInputs) {
     if (!isCurrent()) return;
     setView({ name: 'waiting', method, target, starting: false });
     try {
-      const refresh = () => latest.current.onSoftRefresh('profile');
+      const refresh = () => startup.refreshStartupData();
       const issued = await awaitIssuedProfile(target, { clock: systemClock, refresh, isCurrent });
       if (issued) await finish(target, issued.record, issued.startup);
     } catch (thrown) {
       log('Waiting for the certificate failed', { error: errorText(thrown) }, 'error');
       if (!isCurrent()) return;
       showMain();
-      await latest.current.onRefresh('network');
+      await startup.restartStartup('network');
     }
   };
 
   /** An idle client goes on with its new profile. */
   const finish = async (target: CertificateOption, record: AccessProfileRecord, { bootstrap }: StartupData) => {
-    const { networkRuntime, onSoftRefresh, onNewQr } = latest.current;
     const identity: ProfileIdentity = {
       email: target.email,
       companyid: target.companyid,
@@ -212,19 +198,19 @@ export function useAddProfile(inputs: AddProfileInputs) {
       profile: ensureOvpnName(record.profile || target.profile),
     };
     const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
-    if (!isLiveOrBusy(networkRuntime) && !isSelected) {
+    if (!isLiveOrBusy(network.getState()) && !isSelected) {
       await changeCompany({ ...identity, commonname: identity.commonname || 'None' }).catch((thrown) =>
         log('The new profile could not be selected', { error: errorText(thrown) }, 'warn'),
       );
-      await onSoftRefresh('profile');
+      await startup.refreshStartupData();
     }
     showMain();
     if (asksForMfa(record)) onNewQr(identity, `${profileStem(identity.profile)} QR Code`);
   };
 
   // ---- What a directory sign-in left in the start-up data ----
-  const { queryAction, queryProfiles } = inputs.startupData.bootstrap;
-  const query = inputs.startupData.queryProfiles;
+  const { queryProfiles: query, bootstrap } = useStore(startup);
+  const { queryAction, queryProfiles } = bootstrap;
   const provider = normalizeAuthProvider(query.auth_provider?.[0] || query.provider?.[0]);
   const queryKey = queryAction === 'none' ? '' : JSON.stringify([queryAction, provider, queryProfiles]);
   const takeQuery = useEffectEvent(() => {
@@ -249,12 +235,11 @@ export function useAddProfile(inputs: AddProfileInputs) {
 
   // The shell locks its navigation while a profile is being prepared.
   const isWaiting = view.name === 'waiting';
-  const { onWaitingStateChange } = inputs;
   useEffect(() => {
     if (!isWaiting) return;
-    onWaitingStateChange(true);
-    return () => onWaitingStateChange(false);
-  }, [isWaiting, onWaitingStateChange]);
+    profileWaiting.setState(true);
+    return () => profileWaiting.setState(false);
+  }, [isWaiting, profileWaiting]);
 
   return {
     view,
@@ -275,7 +260,7 @@ export function useAddProfile(inputs: AddProfileInputs) {
     register,
     cancelWaiting: () => {
       showMain();
-      return inputs.onRefresh('profile');
+      return startup.restartStartup('profile');
     },
   };
 }

@@ -1,34 +1,35 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { lazy, Suspense, useDeferredValue, useEffect, useState } from 'react';
 import { useAppFeatures } from '../features.ts';
 import { createPageLog } from '../pageLog.ts';
 import { useStore } from '../store.ts';
+import { RootContext } from '../useRoot.ts';
 import { createRoot } from './root.ts';
 import { StartScreen } from './StartScreen.tsx';
 import { mainScreen } from './screen.ts';
 import '../shell/shell.css';
 
-// The runtimes and the app's frame come while the accounts are verified.
-const MainFrame = lazy(async () => ({ default: (await import('./MainFrame.tsx')).MainFrame }));
-
+const loadFrame = () => import('./MainFrame.tsx');
+const MainFrame = lazy(loadFrame);
 const log = createPageLog('app');
 
 export function MainWindow() {
   const [root] = useState(() => createRoot());
   useEffect(() => {
     log('Renderer mounted', { route: window.location.hash });
+    // It comes while the accounts are verified; a failure shows when it is needed.
+    loadFrame().catch(() => {});
     return root.start();
   }, [root]);
-  const { route } = useStore(root.navigation);
-  const { verifying } = useStore(root.accounts);
-  const { status } = useStore(root.startup);
+
+  const route = useStore(root.navigation, (place) => place.route);
+  const verifying = useStore(root.accounts, (accounts) => accounts.verifying);
+  const status = useStore(root.startup, (startup) => startup.status);
   const { loaded } = useAppFeatures();
-  const screen = mainScreen(route, loaded && !verifying, status);
+  // Deferred, so that the screen before stands until the app's code is there.
+  const screen = useDeferredValue(mainScreen(route, loaded && !verifying, status));
   return (
-    <>
-      {screen !== 'app' && <StartScreen root={root} screen={screen} />}
-      <Suspense fallback={screen === 'app' && <StartScreen root={root} screen="preparing" />}>
-        <MainFrame root={root} isOpen={screen === 'app'} />
-      </Suspense>
-    </>
+    <RootContext value={root}>
+      <Suspense>{screen === 'app' ? <MainFrame /> : <StartScreen screen={screen} />}</Suspense>
+    </RootContext>
   );
 }

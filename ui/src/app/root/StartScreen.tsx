@@ -1,12 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { LoadingScreen } from '../shell/LoadingScreen.tsx';
 import { useStore } from '../store.ts';
-import type { Root } from './root.ts';
+import { useRoot } from '../useRoot.ts';
 import type { Screen } from './screen.ts';
 
 /** What stands in the app's place until it opens. */
-export function StartScreen({ root, screen }: { root: Root; screen: Exclude<Screen, 'app'> }) {
+export function StartScreen({ screen }: { screen: Exclude<Screen, 'app'> }) {
   const { t } = useTranslation();
+  const root = useRoot();
   switch (screen) {
     case 'signIn':
       return (
@@ -33,12 +34,13 @@ export function StartScreen({ root, screen }: { root: Root; screen: Exclude<Scre
         />
       );
     case 'failed':
-      return <StartupFailed root={root} />;
+      return <StartupFailed />;
   }
 }
 
-function StartupFailed({ root }: { root: Root }) {
+function StartupFailed() {
   const { t } = useTranslation();
+  const root = useRoot();
   const { error } = useStore(root.startup);
   const notice = useStore(root.backendNotice);
   const stopped = notice && !notice.willRetry && `${t('common.backendStopped')} ${notice.summary}`;

@@ -1,20 +1,22 @@
 /** What the host wants to know of the main window's page. */
-import { useEffect } from 'react';
-import type { ConnectionTone } from '../../../../contract/index.ts';
-import type { AccountListState } from '../accounts/accountList.ts';
-import type { PageKey } from '../routes.ts';
+import type { AccountRecord } from '../accounts/accounts.ts';
+import { derive, endAll, follow } from '../store.ts';
+import type { Root } from './root.ts';
 
-export function useHostReports(page: PageKey, tone: ConnectionTone, { data, verifying }: AccountListState): void {
-  useEffect(() => globalThis.desktopBridge?.send?.('report-connection-state', tone), [tone]);
+export function reportToHost({ accounts, network, shownPage }: Pick<Root, 'accounts' | 'network' | 'shownPage'>) {
+  const tone = derive([network], () => network.getState().statusTone);
+  const account = derive([accounts], () => {
+    const { data, verifying } = accounts.getState();
+    return verifying || data.status !== 'ready' ? 'unread' : data.selectedAccount;
+  });
+  return endAll([
+    follow(tone, (now) => void globalThis.desktopBridge?.send?.('report-connection-state', now)),
+    follow(shownPage, (page) => void globalThis.desktopBridge?.setWidgetHostPage?.(page).catch(() => {})),
+    follow(account, (selected) => void (selected === 'unread' || reportAccount(selected))),
+  ]);
+}
 
-  useEffect(() => {
-    globalThis.desktopBridge?.setWidgetHostPage?.(page).catch(() => {});
-  }, [page]);
-
-  const known = !verifying && data.status === 'ready';
-  const email = data.selectedAccount?.email ?? '';
-  const company = data.selectedAccount?.companyName ?? '';
-  useEffect(() => {
-    if (known) globalThis.desktopBridge?.send?.('report-active-account', { email, company });
-  }, [known, email, company]);
+function reportAccount(account: AccountRecord | null) {
+  const { email = '', companyName: company = '' } = account ?? {};
+  globalThis.desktopBridge?.send?.('report-active-account', { email, company });
 }

@@ -9,7 +9,7 @@ import {
   ROUTES,
   type Route,
 } from '../routes.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 
 export interface Place {
   route: Route;
@@ -18,7 +18,7 @@ export interface Place {
   lastNavPage: NavPage;
 }
 
-export interface Navigation extends Pick<Store<Place>, 'getState' | 'subscribe'> {
+export interface Navigation extends Readable<Place> {
   /** Moves the window there; the page counts only among the app's pages. */
   go(route: Route, page?: PageKey): void;
   showPage(page: PageKey): void;

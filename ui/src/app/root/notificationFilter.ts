@@ -1,9 +1,9 @@
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
 
 const WRONG_MFA = ['either you inserted the wrong mfa code', 'wrong mfa code'];
 const CONNECTED = ['connection successful', 'connected successfully', 'connected successfull'];
 
-type Suppression = Pick<NetworkRuntime, 'abortedMfaNotificationSuppressUntil' | 'successNotificationSuppressUntil'>;
+type Suppression = Pick<NetworkState, 'abortedMfaNotificationSuppressUntil' | 'successNotificationSuppressUntil'>;
 
 /** A notice about a connection that the user has just given up says nothing new. */
 export function shouldHideNotification(message: unknown, suppression: Suppression, now: number): boolean {

@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, screen as page, render } from '@testing-library/react';
+import { cleanup, fireEvent, screen as page } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { renderIn } from '../../testing/testRoot.tsx';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import { appFeatures } from '../features.ts';
 import { startLanguages } from '../i18n.ts';
@@ -118,7 +119,7 @@ test('a crashing backend is asked once more, then the failure stands until the u
   expect(fake.calls.filter(({ path }) => path === '/get_main_app_variables')).toHaveLength(2);
 
   fake.push('backend-crashed', { summary: 'No disk.', request: '', willRetry: false, ts: 1 });
-  render(<StartScreen root={root} screen="failed" />);
+  renderIn(root, <StartScreen screen="failed" />);
   expect(page.getByRole('status').textContent).toMatch(/request 2 completed The background service .* No disk\.$/);
   fake.backend('/get_main_app_variables', profilesOf('ana'));
   fireEvent.click(page.getByRole('button', { name: 'Retry Startup' }));
@@ -240,6 +241,29 @@ test('without the account that it requires, the client shows the network page an
   expect(window.location.hash).toBe('#/app/network');
   fake.push('navigate-to-page', { page: 'settings' });
   expect(window.location.hash).toBe('#/app/settings');
+});
+
+test('no tool opens before there is an account', async () => {
+  fake.backend('/available_accounts', { accounts: [] });
+  await openApp();
+  root.openTool('pc-scan');
+  expect([window.location.hash, root.requestedTool.getState()]).toEqual(['#/app/network', null]);
+});
+
+test.each([
+  ['without a profile leads to where one is chosen', [], '#/app/network', 0],
+  ['sends the connect from where the user is', [{}], '#/app/home', 1],
+  ['leads to where a code is typed in', [{ mfa: 'True' }], '#/app/network', 0],
+])('connecting from another page %s', async (_name, profiles, place, commands) => {
+  const [profile] = profilesOf('ana').all_user_data;
+  const all_user_data = profiles.map((changes) => ({ ...profile, commonname: 'laptop', ...changes }));
+  fake.backend('/get_main_app_variables', { all_user_data });
+  fake.backend('/command_vpn', {});
+  await openApp();
+  root.connect();
+  await clock.advance(0);
+  expect(window.location.hash).toBe(place);
+  expect(fake.calls.filter(({ path }) => path === '/command_vpn')).toHaveLength(commands);
 });
 
 test('while a profile is awaited, only the account list opens', async () => {

@@ -1,19 +1,43 @@
-/** The main window's state and what drives it; the components only draw what stands here. */
-import type { BackendStopNotice } from '../../../../contract/index.ts';
+/**
+ * The main window's state and what drives it; the components only draw what stands here, and reach it by `useRoot`.
+ * Every part is a store, with what it can do beside it.
+ */
+import type { BackendStopNotice, ToolId } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
 import { type AccountListController, type AccountListState, createAccountList } from '../accounts/accountList.ts';
 import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
 import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
-import { DEFAULT_PAGE, NETWORK_PAGE, navigateTo, normalizePage, normalizeRoute, ROUTES } from '../routes.ts';
-import { createStore, type Store } from '../store.ts';
+import {
+  DEFAULT_PAGE,
+  type NavPage,
+  NETWORK_PAGE,
+  navigateTo,
+  navPageFor,
+  normalizePage,
+  normalizeRoute,
+  type PageKey,
+  ROUTES,
+} from '../routes.ts';
+import { createStore, derive, endAll, type Readable, type Store } from '../store.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
+import { reportToHost } from './hostReports.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
+import { createRuntimes, type Runtimes } from './runtimes.ts';
 import { createStartup, type StartupController } from './startup.ts';
 
-export interface Root {
+/** A file transfer in progress. */
+export type QkdActivity = 'sending' | 'receiving' | 'idle';
+
+export interface Root extends Runtimes {
   navigation: Navigation;
+  /** The page asked for, or the one that the account gate shows in its place. */
+  shownPage: Readable<PageKey>;
+  /** The navigation item that the shown page belongs to. */
+  navPage: Readable<NavPage>;
+  /** The client requires an account and has none. */
+  gateActive: Readable<boolean>;
   accounts: AccountListController;
   startup: StartupController;
   signIn: DirectorySignIn;
@@ -25,8 +49,14 @@ export interface Root {
   /** The profiles page waits for a certificate, and navigation with it. */
   profileWaiting: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
+  qkdActivity: Store<QkdActivity>;
+  /** The tool that the tools page is to open next. */
+  requestedTool: Store<ToolId | null>;
 
   selectPage(page: string): void;
+  openTool(id: ToolId): void;
+  /** Connects from any page; what has to be asked for first is asked on the network page. */
+  connect(): void;
   openAccounts(): void;
   /** Back from the account list to where the user was, when nothing has changed there. */
   closeAccounts(): void;
@@ -36,7 +66,7 @@ export interface Root {
   start(): () => void;
 }
 
-export function isGateActive({ data, lastRead }: AccountListState, features: AppFeatures): boolean {
+function isGateActive({ data, lastRead }: AccountListState, features: AppFeatures): boolean {
   const presence = resolveAccountPresence({
     readNow: data.status === 'ready',
     hasAccountNow: data.selectedAccount !== null,
@@ -53,18 +83,37 @@ export function createRoot(clock: Clock = systemClock): Root {
   const startup = createStartup(clock, navigation, accounts);
   const signIn = createDirectorySignIn(navigation, startup);
   const enrolmentQr = createEnrolmentQr(() => void accounts.reload());
+
+  const gateActive = derive([accounts, appFeatures], () => isGateActive(accounts.getState(), appFeatures.getState()));
+  const shownPage = derive([navigation, gateActive], () => gatePage(navigation.getState().page, gateActive.getState()));
+  const navPage = derive([navigation, shownPage], () =>
+    navPageFor(shownPage.getState(), navigation.getState().lastNavPage),
+  );
+  const { runtimes, startRuntimes } = createRuntimes(clock, { accounts, startup, shownPage });
+
   const listOpen = createStore(openedOnAccounts);
   const accountNotice = createStore('');
   const profileWaiting = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
+  const qkdActivity = createStore<QkdActivity>('idle');
+  const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
   function selectPage(requested: string) {
     const page = normalizePage(requested);
     if (page === 'profile') openAccounts();
-    else if (!profileWaiting.getState()) {
-      navigation.go(ROUTES.APP, gatePage(page, isGateActive(accounts.getState(), appFeatures.getState())));
-    }
+    else if (!profileWaiting.getState()) navigation.go(ROUTES.APP, gatePage(page, gateActive.getState()));
+  }
+
+  function openTool(id: ToolId) {
+    if (!gateActive.getState()) requestedTool.setState(id);
+    selectPage('widgets');
+  }
+
+  function connect() {
+    const { hasIdentity, hasMfa } = runtimes.network.getState();
+    if (!hasIdentity || hasMfa) selectPage(NETWORK_PAGE);
+    if (hasIdentity) void runtimes.network.toggleConnection();
   }
 
   function openAccounts() {
@@ -150,18 +199,22 @@ export function createRoot(clock: Clock = systemClock): Root {
       accounts.subscribe(followAccount),
       startup.subscribe(followAccount),
       accounts.dispose,
+      startRuntimes(),
+      reportToHost({ accounts, shownPage, ...runtimes }),
     ];
     void loadAppFeatures();
     void accounts.reload();
     startup.loadEarly();
     globalThis.desktopBridge?.restoreWidgetWindows?.().catch(() => {});
-    return () => {
-      for (const end of ends) end();
-    };
+    return endAll(ends);
   }
 
   return {
+    ...runtimes,
     navigation,
+    shownPage,
+    navPage,
+    gateActive,
     accounts,
     startup,
     signIn,
@@ -170,7 +223,11 @@ export function createRoot(clock: Clock = systemClock): Root {
     accountNotice,
     profileWaiting,
     backendNotice,
+    qkdActivity,
+    requestedTool,
     selectPage,
+    openTool,
+    connect,
     openAccounts,
     closeAccounts,
     enterApp,

@@ -1,38 +1,71 @@
 /** The features that work on while their pages are closed; they last as long as the main window's page. */
-import type { AccountData } from '../accounts/accounts.ts';
-import type { NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
-import { useNotificationsRuntime } from '../notifications/useNotificationsRuntime.ts';
+import type { AccountListController } from '../accounts/accountList.ts';
+import type { Clock } from '../clock.ts';
+import { createNotificationsRuntime, type NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
+import { createPageLog } from '../pageLog.ts';
 import type { PageKey } from '../routes.ts';
-import type { SettingsRuntime } from '../settings/settingsRuntime.ts';
-import { useSettingsRuntime } from '../settings/useSettingsRuntime.ts';
+import { createSettingsRuntime, type SettingsRuntime } from '../settings/settingsRuntime.ts';
+import { localStore } from '../storage.ts';
+import { derive, endAll, follow, type Readable } from '../store.ts';
+import { isDocumentVisible, subscribeToVisibility } from '../visibility.ts';
+import { ConnectionController, type RuntimeInputs } from '../vpn/connectionController.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import type { StartupData } from '../vpn/startupData.ts';
-import { useNetworkRuntime } from '../vpn/useNetworkRuntime.ts';
 import { shouldHideNotification } from './notificationFilter.ts';
-import type { Root } from './root.ts';
+import type { StartupController } from './startup.ts';
 
-/** What the shell and its pages get of them. */
 export interface Runtimes {
-  networkRuntime: NetworkRuntime;
-  notificationsRuntime: NotificationsRuntime;
-  settingsRuntime: SettingsRuntime;
+  network: NetworkRuntime;
+  notifications: NotificationsRuntime;
+  settings: SettingsRuntime;
 }
 
-interface RuntimeInputs {
-  activePage: PageKey;
-  startupData: StartupData;
-  accountData: AccountData;
+interface Surroundings {
+  accounts: AccountListController;
+  startup: StartupController;
+  shownPage: Readable<PageKey>;
 }
 
-export function useRuntimes(root: Root, { activePage, startupData, accountData }: RuntimeInputs): Runtimes {
-  const hasAccount = accountData.selectedAccount !== null;
-  const networkRuntime = useNetworkRuntime(startupData, hasAccount && startupData.status !== 'error', activePage, {
-    refreshStartupData: root.startup.refreshStartupData,
+export function createRuntimes(
+  clock: Clock,
+  { accounts, startup, shownPage }: Surroundings,
+): { runtimes: Runtimes; startRuntimes(): () => void } {
+  const networkInputs = (): RuntimeInputs => ({
+    startup: startup.getState(),
+    enabled: accounts.getState().data.selectedAccount !== null && startup.getState().status !== 'error',
+    activePage: shownPage.getState(),
+    refreshStartupData: startup.refreshStartupData,
   });
-  const enabled = startupData.status === 'ready';
-  const notificationsRuntime = useNotificationsRuntime(activePage, enabled, {
-    shouldHideNotification: ({ message }) => shouldHideNotification(message, networkRuntime, Date.now()),
-  });
-  const settingsRuntime = useSettingsRuntime({ activePage, startupData, enabled });
-  return { networkRuntime, notificationsRuntime, settingsRuntime };
+  const network = new ConnectionController(
+    {
+      clock,
+      storage: localStore,
+      log: createPageLog('network-runtime'),
+      isVisible: isDocumentVisible,
+      subscribeToVisibility,
+    },
+    networkInputs(),
+  );
+  const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
+    shouldHideNotification(message, network.getState(), clock.now()),
+  );
+  const settings = createSettingsRuntime(clock, () => window.location.reload());
+
+  function startRuntimes(): () => void {
+    const isReady = derive([startup], () => startup.getState().status === 'ready');
+    const showsSettings = derive([isReady, shownPage], () => isReady.getState() && shownPage.getState() === 'settings');
+    const certificateServer = derive([startup], () =>
+      String(startup.getState().appVariables?.current_pxds_server ?? ''),
+    );
+    const updateNetwork = () => network.update(networkInputs());
+    return endAll([
+      network.start(),
+      ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
+      follow(isReady, (ready) => (ready ? notifications.start() : undefined)),
+      follow(isReady, (ready) => (ready ? settings.followUpdates() : undefined)),
+      follow(showsSettings, (shows) => void (shows && settings.load())),
+      follow(certificateServer, (server) => void settings.seedCertificateServer(server)),
+      settings.dispose,
+    ]);
+  }
+  return { runtimes: { network, notifications, settings }, startRuntimes };
 }

@@ -6,7 +6,7 @@ import { toastStore } from '../kit/toast.ts';
 import { noAnswer, PATIENCE_MS } from '../patience.ts';
 import { errorText } from '../requests.ts';
 import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 import {
   buildStartupData,
   clearQueryProfiles,
@@ -25,7 +25,7 @@ const RERUN_DELAY_MS = 250;
 /** Long enough to be read by somebody who did nothing to bring it about. */
 const FAILURE_TOAST_MS = 8000;
 
-export interface StartupController extends Pick<Store<StartupData>, 'getState' | 'subscribe'> {
+export interface StartupController extends Readable<StartupData> {
   /** Asks for the data ahead of the first run, which then takes it from here. */
   loadEarly(): void;
   /** Loads behind the loading screen and opens the app on the page. */

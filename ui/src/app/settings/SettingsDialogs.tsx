@@ -1,11 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import { useStore } from '../store.ts';
 import { UpdateConfirmModal, UpdateDownloadModal } from '../updates/UpdateDialogs.tsx';
-import type { SettingsRuntime } from './settingsRuntime.ts';
+import { useRoot } from '../useRoot.ts';
 
 /** The dialogs that the settings' runtime asks for. */
-export function SettingsDialogs({ runtime }: { runtime: SettingsRuntime }) {
-  const { appInfoSettings: update, advancedSettings } = runtime;
+export function SettingsDialogs() {
+  const { settings } = useRoot();
+  const { appInfoSettings: update, advancedSettings } = useStore(settings);
   return (
     <>
       {update.confirmUpdateOpen && (
@@ -14,8 +16,8 @@ export function SettingsDialogs({ runtime }: { runtime: SettingsRuntime }) {
           remoteVersion={update.remoteVersion}
           currentVersion={update.currentVersion}
           busy={update.updateActionBusy}
-          onClose={runtime.closeUpdateConfirm}
-          onConfirm={() => void runtime.startUpdateNow()}
+          onClose={settings.closeUpdateConfirm}
+          onConfirm={() => void settings.startUpdateNow()}
         />
       )}
       {update.downloadOverlayOpen && (
@@ -26,30 +28,31 @@ export function SettingsDialogs({ runtime }: { runtime: SettingsRuntime }) {
           percent={update.downloadPercent}
           speedText={update.downloadSpeedText}
           cancelBusy={update.cancelBusy}
-          onCancel={update.waitingRestart ? undefined : () => void runtime.cancelUpdateNow()}
-          onClose={update.canCloseDownload ? runtime.closeUpdateDownloadOverlay : undefined}
+          onCancel={update.waitingRestart ? undefined : () => void settings.cancelUpdateNow()}
+          onClose={update.canCloseDownload ? settings.closeUpdateDownloadOverlay : undefined}
         />
       )}
-      {advancedSettings.showHttpConfirm && <HttpConfirmModal runtime={runtime} />}
+      {advancedSettings.showHttpConfirm && <HttpConfirmModal />}
     </>
   );
 }
 
-function HttpConfirmModal({ runtime }: { runtime: SettingsRuntime }) {
+function HttpConfirmModal() {
   const { t } = useTranslation();
-  const { saving } = runtime.advancedSettings;
+  const { settings } = useRoot();
+  const saving = useStore(settings, ({ advancedSettings }) => advancedSettings.saving);
   return (
     <ModalDialog
       title={t('settings.httpConfirm.title')}
       closeLabel={t('settings.httpConfirm.closeLabel')}
       busy={saving}
-      onClose={runtime.closeHttpConfirm}
+      onClose={settings.closeHttpConfirm}
       actions={
         <>
-          <ModalButton disabled={saving} onClick={runtime.closeHttpConfirm}>
+          <ModalButton disabled={saving} onClick={settings.closeHttpConfirm}>
             {t('common.cancel')}
           </ModalButton>
-          <ModalButton variant="primary" disabled={saving} onClick={() => void runtime.confirmHttpAdvancedServer()}>
+          <ModalButton variant="primary" disabled={saving} onClick={() => void settings.confirmHttpAdvancedServer()}>
             {saving ? t('common.saving') : t('settings.httpConfirm.confirm')}
           </ModalButton>
         </>

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isSettingsSectionLocked } from '../accountGate.ts';
-import type { AccountData } from '../accounts/accounts.ts';
 import { openExternalLink } from '../externalLinks.ts';
 import { introStore } from '../intro/introStore.ts';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
@@ -23,7 +22,9 @@ import { SettingsKitExpandableRow, SettingsKitPanel, SettingsKitRowButton } from
 import { toastStore } from '../kit/toast.ts';
 import { useHeight } from '../kit/useWidth.ts';
 import { errorText } from '../requests.ts';
+import { useStore } from '../store.ts';
 import { useAvailableUpdateVersion } from '../updates/availableVersion.ts';
+import { useRoot } from '../useRoot.ts';
 import { AppearanceRow } from './AppearanceRow.tsx';
 import { LanguageSelect, useCurrentLanguage } from './LanguageSelect.tsx';
 import { SettingsDialogs } from './SettingsDialogs.tsx';
@@ -35,7 +36,6 @@ import {
   StartupAutoConnectSettings,
   UninstallNote,
 } from './sectionContents.tsx';
-import type { SettingsRuntime } from './settingsRuntime.ts';
 import { SETTINGS_SECTIONS, type SettingsSection, settingsScrollMode } from './settingsSections.ts';
 import { useExpandedSection } from './useExpandedSection.ts';
 import './settings.css';
@@ -43,17 +43,13 @@ import './settings.css';
 /** A page that opens with a section shows itself first, and then leads there. */
 const SETTLING_MS = 150;
 
-interface SettingsPageProps {
-  settingsRuntime: SettingsRuntime;
-  accountData: AccountData;
-  accountGateActive: boolean;
-  onOpenAccounts: () => void;
-}
-
-export function SettingsPage(props: SettingsPageProps) {
-  const { settingsRuntime: runtime, accountData, accountGateActive, onOpenAccounts } = props;
+export default function SettingsPage() {
+  const { settings, accounts, gateActive, openAccounts } = useRoot();
+  const version = useStore(settings, ({ appInfoSettings }) => appInfoSettings.version);
+  const remoteVersion = useStore(settings, ({ appInfoSettings }) => appInfoSettings.remoteVersion);
+  const email = useStore(accounts, ({ data }) => data.selectedAccount?.email.trim());
+  const accountGateActive = useStore(gateActive);
   const { t, i18n } = useTranslation();
-  const { version, remoteVersion } = runtime.appInfoSettings;
   const updateVersion = useAvailableUpdateVersion(remoteVersion);
   const [expanded, press] = useExpandedSection(accountGateActive, updateVersion);
   const [termsError, setTermsError] = useState('');
@@ -116,7 +112,7 @@ export function SettingsPage(props: SettingsPageProps) {
           title={t('settings.items.startup-auto-connect.title')}
           subtitle={t('settings.items.startup-auto-connect.summary')}
         >
-          <StartupAutoConnectSettings runtime={runtime} />
+          <StartupAutoConnectSettings />
         </SettingsKitExpandableRow>
         <SettingsKitExpandableRow
           {...sectionRow(SETTINGS_SECTIONS.NOTIFICATIONS)}
@@ -134,8 +130,8 @@ export function SettingsPage(props: SettingsPageProps) {
         <SettingsKitRowButton
           icon={AccountsIcon}
           title={t('settings.accounts.title')}
-          value={accountData.selectedAccount?.email.trim() || t('settings.accounts.notSetUp')}
-          onClick={onOpenAccounts}
+          value={email || t('settings.accounts.notSetUp')}
+          onClick={openAccounts}
         />
       </SettingsKitPanel>
 
@@ -169,7 +165,7 @@ export function SettingsPage(props: SettingsPageProps) {
           subtitle={versionLine || t('settings.items.app-information.summary')}
           badge={updateVersion && t('settings.appInfo.updateAvailableTitle')}
         >
-          <AboutPanel runtime={runtime} updateVersion={updateVersion} />
+          <AboutPanel updateVersion={updateVersion} />
         </SettingsKitExpandableRow>
         <SettingsKitExpandableRow
           {...sectionRow(SETTINGS_SECTIONS.UNINSTALL)}
@@ -191,7 +187,7 @@ export function SettingsPage(props: SettingsPageProps) {
         leading={sections}
         trailing={<SettingsSidePanel listHeight={listHeight} versionLine={versionLine} />}
       />
-      <SettingsDialogs runtime={runtime} />
+      <SettingsDialogs />
     </UiPage>
   );
 }

@@ -5,8 +5,8 @@ import { paintFrames } from '../art/frames.ts';
 import { openExternalLink } from '../externalLinks.ts';
 import { ForwardIcon, MenuIcon } from '../kit/icons.ts';
 import { usePrefersReducedMotion } from '../kit/media.ts';
-import { drawPromoConstellation } from '../shell/constellation.ts';
 import { useDocumentVisible } from '../visibility.ts';
+import { drawPromoConstellation } from './constellation.ts';
 import './sidePanel.css';
 
 export const openSiteLink = (): void => void openExternalLink('HALVERCREST_SITE').catch(() => {});

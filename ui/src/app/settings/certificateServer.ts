@@ -1,8 +1,8 @@
 /** The address of the company's certificate server (PXDS). Plain http is saved only after a second question. */
 import { t } from 'i18next';
 import { errorText } from '../requests.ts';
+import type { Slice } from '../slice.ts';
 import { changePxdsServer } from './settingsRequests.ts';
-import type { Slice } from './slice.ts';
 
 export interface AdvancedSettings {
   currentValue: string;

@@ -1,6 +1,6 @@
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
-import type { Slice } from './slice.ts';
+import type { Slice } from '../slice.ts';
 
 export interface InlineFeedback {
   tone: 'success' | 'error' | 'pending';

@@ -8,12 +8,15 @@ import { UiDivider } from '../kit/page/Card.tsx';
 import { SettingsKitPill } from '../kit/settings/Controls.tsx';
 import { SettingsKitFeedback, SettingsKitNote } from '../kit/settings/Messages.tsx';
 import { useSystemSettingsTarget } from '../security/systemSettings.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { SettingsSwitchRow } from './SettingsSwitchRow.tsx';
-import type { SettingsRuntime } from './settingsRuntime.ts';
 
-export function StartupAutoConnectSettings({ runtime }: { runtime: SettingsRuntime }) {
+export function StartupAutoConnectSettings() {
   const { t } = useTranslation();
-  const { autoConnect, loading, loaded, pendingKey, error } = runtime.startupConnectionSettings;
+  const { settings } = useRoot();
+  const { startupConnectionSettings, inlineFeedbacks } = useStore(settings);
+  const { autoConnect, loading, loaded, pendingKey, error } = startupConnectionSettings;
   return (
     <>
       <SettingsSwitchRow
@@ -21,8 +24,8 @@ export function StartupAutoConnectSettings({ runtime }: { runtime: SettingsRunti
         checked={autoConnect}
         disabled={loading}
         pending={pendingKey === 'autoConnect'}
-        feedback={runtime.inlineFeedbacks.autoConnect}
-        onToggle={() => void runtime.toggleAutoConnect()}
+        feedback={inlineFeedbacks.autoConnect}
+        onToggle={() => void settings.toggleAutoConnect()}
       />
       {error && <SettingsKitNote tone="error">{error}</SettingsKitNote>}
       {loading && !loaded && <SettingsKitNote>{t('settings.startupAutoConnect.loadingPreferences')}</SettingsKitNote>}
@@ -47,10 +50,14 @@ export function NotificationsSettingsNote() {
   );
 }
 
-export function AboutPanel({ runtime, updateVersion }: { runtime: SettingsRuntime; updateVersion: string }) {
+export function AboutPanel({ updateVersion }: { updateVersion: string }) {
   const { t } = useTranslation();
-  const { updateActionLabel, updateActionBusy, updateActionError } = runtime.appInfoSettings;
-  const check = () => void runtime.checkForUpdatesNow();
+  const { settings } = useRoot();
+  const { updateActionLabel, updateActionBusy, updateActionError } = useStore(
+    settings,
+    (state) => state.appInfoSettings,
+  );
+  const check = () => void settings.checkForUpdatesNow();
   return (
     <>
       <p className="ox-about-brand">
@@ -70,7 +77,7 @@ export function AboutPanel({ runtime, updateVersion }: { runtime: SettingsRuntim
       <SettingsKitFeedback tone="error" text={updateActionError} />
       <UiDivider />
       <div className="ox-controls">
-        <button type="button" className="ox-legal-link" onClick={() => void runtime.openContributionCreditsPdf()}>
+        <button type="button" className="ox-legal-link" onClick={() => void settings.openContributionCreditsPdf()}>
           {t('settings.appInfo.openSourceCredits')}
           <ExternalIcon size={14} />
         </button>

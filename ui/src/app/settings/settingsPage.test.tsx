@@ -1,12 +1,11 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
-import { createFakeClock } from '../../testing/fakeClock.ts';
+import { createTestRoot, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
-import { useStore } from '../store.ts';
-import { SettingsPage } from './SettingsPage.tsx';
+import { createStore } from '../store.ts';
+import SettingsPage from './SettingsPage.tsx';
 import { settingsScrollPosition } from './scrollRowIntoView.ts';
-import { createSettingsRuntime } from './settingsRuntime.ts';
 import { requestSettingsSection } from './settingsSections.ts';
 
 let fake: FakeBridge;
@@ -17,43 +16,34 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-function Settings({ gated = false }: { gated?: boolean }) {
-  const { record, actions } = controller;
-  const runtime = { ...useStore(record), ...actions };
-  const accountData = { status: 'ready', error: '', accounts: [], selectedAccount: null } as const;
-  return (
-    <SettingsPage
-      settingsRuntime={runtime}
-      accountData={{ ...accountData, accounts: [] }}
-      accountGateActive={gated}
-      onOpenAccounts={() => {}}
-    />
-  );
+function open() {
+  const root = createTestRoot();
+  const gateActive = createStore(false);
+  return { ...renderIn({ ...root, gateActive }, <SettingsPage />), root, gateActive };
 }
-const controller = createSettingsRuntime(createFakeClock(), () => {});
 const openSections = () => screen.queryAllByRole('button', { expanded: true }).map((row) => row.textContent);
 const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
 
 test('a section that was asked for is open once', async () => {
   requestSettingsSection('uninstall');
-  const { unmount } = render(<Settings />);
+  const { unmount } = open();
   expect(openSections()).toEqual(['UninstallRemove Orvex Client from this computer']);
   fireEvent.click(screen.getByRole('button', { name: /^Language/ }));
   expect(openSections()).toEqual([expect.stringContaining('Language')]);
   unmount();
-  render(<Settings />);
+  open();
   expect(openSections()).toEqual([]);
   await settle();
 });
 
 test('a section that needs an account closes when the last one goes', async () => {
-  const { rerender } = render(<Settings />);
+  const { gateActive } = open();
   const section = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Startup/ });
   fireEvent.click(section());
   expect(openSections()).toHaveLength(1);
-  rerender(<Settings gated />);
+  act(() => gateActive.setState(true));
   expect([openSections(), section().disabled]).toEqual([[], true]);
-  rerender(<Settings />);
+  act(() => gateActive.setState(false));
   expect(openSections()).toEqual([]);
   await settle();
 });
@@ -62,8 +52,8 @@ test('an update that is found at once opens the section that offers it', async (
   fake.host('get-app-version', () => '1.0.0');
   fake.backend('/check_update', { version: '1.1.0' });
   // The looks of the tests before this one have found nothing; the user's own check does.
-  render(<Settings />);
-  await act(async () => void (await controller.actions.checkForUpdatesNow()));
+  const { root } = open();
+  await act(async () => void (await root.settings.checkForUpdatesNow()));
   expect(openSections()).toEqual([expect.stringContaining('Update Available')]);
   expect(screen.getByRole('button', { name: 'Install 1.1.0' })).not.toBeNull();
 });
@@ -71,7 +61,7 @@ test('an update that is found at once opens the section that offers it', async (
 test('a refused appearance and an unknown one change nothing', async () => {
   fake.host('get-appearance', () => ({ appearance: 'light', resolved: 'light' }));
   fake.host('set-appearance', () => Promise.reject(new Error('No.')));
-  render(<Settings />);
+  open();
   await settle();
   expect(screen.getByRole('radio', { checked: true }).textContent).toBe('Light');
   fireEvent.click(screen.getByRole('radio', { name: 'System' }));

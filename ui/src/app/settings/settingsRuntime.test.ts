@@ -9,7 +9,7 @@ import { createSettingsRuntime, type SettingsController } from './settingsRuntim
 let fake: FakeBridge;
 let clock: FakeClock;
 let controller: SettingsController;
-const state = () => controller.record.getState();
+const state = () => controller.getState();
 const called = (path: string) => fake.calls.filter((call) => call.path === path).map(({ json }) => json);
 
 beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
@@ -65,9 +65,9 @@ test('the settings are read side by side, and one that fails keeps to itself', a
 test('a switch goes back when the backend refuses', async () => {
   await load();
   fake.backend('/auto_connect', () => failed(409, { message: 'Set by your organisation.' }));
-  const change = controller.actions.toggleAutoConnect();
+  const change = controller.toggleAutoConnect();
   expect(state().startupConnectionSettings).toMatchObject({ autoConnect: false, silentAutoConnect: false });
-  expect(await controller.actions.toggleAutoConnect()).toBe(false);
+  expect(await controller.toggleAutoConnect()).toBe(false);
 
   expect(await change).toBe(false);
   expect(state().startupConnectionSettings).toMatchObject({
@@ -90,7 +90,7 @@ test('no load brings back what has just been changed', async () => {
     await clock.advance(0);
     return {};
   });
-  expect(await controller.actions.toggleAutoConnect()).toBe(true);
+  expect(await controller.toggleAutoConnect()).toBe(true);
   await clock.advance(0);
   expect(state().startupConnectionSettings).toMatchObject({ autoConnect: false, pendingKey: '', loading: false });
 });
@@ -112,7 +112,7 @@ test('of two loads the later one counts, whichever answers first', async () => {
 
 test('only a driver that is there can be chosen', async () => {
   await load();
-  const { selectAdapterDriver } = controller.actions;
+  const { selectAdapterDriver } = controller;
   for (const driver of ['tun', 'ovpn-dco', 'wintun']) expect(await selectAdapterDriver(driver)).toBe(false);
   fake.backend('/get_adapter_driver', { selected: 'tap', adapters: [] });
   expect(await selectAdapterDriver(' tap ')).toBe(true);
@@ -121,7 +121,7 @@ test('only a driver that is there can be chosen', async () => {
 });
 
 test('the USB ports rest for 30 seconds after each change, and are an administrator’s', async () => {
-  const { toggleUsbDrivers, showUsbDriversCooldownHint } = controller.actions;
+  const { toggleUsbDrivers, showUsbDriversCooldownHint } = controller;
   expect(await toggleUsbDrivers()).toBe(false);
   await load();
   const change = toggleUsbDrivers();
@@ -153,8 +153,7 @@ test.each([
 });
 
 test('a certificate server over plain http is saved only when that is confirmed', async () => {
-  const { submitAdvancedServer, closeHttpConfirm, confirmHttpAdvancedServer, setAdvancedServerDraft } =
-    controller.actions;
+  const { submitAdvancedServer, closeHttpConfirm, confirmHttpAdvancedServer, setAdvancedServerDraft } = controller;
   controller.seedCertificateServer('https://old.example');
   setAdvancedServerDraft('http://new.example');
   controller.seedCertificateServer('https://other.example');

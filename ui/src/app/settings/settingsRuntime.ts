@@ -3,7 +3,8 @@ import { t } from 'i18next';
 import { bridgeFunction } from '../bridge.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
-import { createStore, type Store } from '../store.ts';
+import { sliceOf } from '../slice.ts';
+import { createStore, type Readable } from '../store.ts';
 import {
   type AppInfoSettings,
   createSettingsUpdate,
@@ -20,7 +21,6 @@ import {
 } from './certificateServer.ts';
 import { createInlineFeedback, type FeedbackKey, type InlineFeedbacks } from './inlineFeedback.ts';
 import * as requests from './settingsRequests.ts';
-import { sliceOf } from './slice.ts';
 
 export interface StartupConnectionSettings extends SettingState {
   /** The tunnel connects when the client starts. */
@@ -54,7 +54,7 @@ export interface AdminModeSettings extends SettingState {
   isAdmin: boolean;
 }
 
-interface SettingsState {
+export interface SettingsState {
   startupConnectionSettings: StartupConnectionSettings;
   adapterDriverSettings: AdapterDriverSettings;
   statisticsSharingSettings: StatisticsSharingSettings;
@@ -86,11 +86,9 @@ interface SettingsActions extends CertificateServerActions, SettingsUpdateAction
   openContributionCreditsPdf(): Promise<boolean>;
 }
 
-export type SettingsRuntime = SettingsState & SettingsActions;
+export interface SettingsRuntime extends Readable<SettingsState>, SettingsActions {}
 
-export interface SettingsController {
-  record: Store<SettingsState>;
-  actions: SettingsActions;
+export interface SettingsController extends SettingsRuntime {
   /** Reads everything anew, side by side. */
   load(): void;
   seedCertificateServer(server: string): void;
@@ -262,8 +260,9 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
   };
 
   return {
-    record,
-    actions,
+    getState: record.getState,
+    subscribe: record.subscribe,
+    ...actions,
     load() {
       void actions.loadAppInfoSettings();
       for (const setting of [startup, adapter, statistics, admin, usb]) void setting.load();

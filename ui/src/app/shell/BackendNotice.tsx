@@ -1,25 +1,22 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { BackendStopNotice } from '../../../../contract/index.ts';
 import { WarningIcon } from '../kit/icons.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 
 export const BACKEND_NOTICE_MS = 12_000;
 
-interface BackendNoticeProps {
-  notice: BackendStopNotice | null;
-  onDone: () => void;
-}
-
 /** Says for a while that the backend stopped. */
-export function BackendNotice({ notice, onDone }: BackendNoticeProps) {
+export function BackendNotice() {
   const { t } = useTranslation();
+  const { backendNotice } = useRoot();
+  const notice = useStore(backendNotice);
   const ts = notice?.ts;
-  const done = useEffectEvent(onDone);
   useEffect(() => {
     if (!ts) return;
-    const timer = setTimeout(() => done(), BACKEND_NOTICE_MS);
+    const timer = setTimeout(() => backendNotice.setState(null), BACKEND_NOTICE_MS);
     return () => clearTimeout(timer);
-  }, [ts]);
+  }, [ts, backendNotice]);
 
   if (!notice) return null;
   const { summary, request, willRetry } = notice;

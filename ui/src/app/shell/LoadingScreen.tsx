@@ -2,7 +2,7 @@ import { lazy, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
-import { WindowControls } from './TopBar.tsx';
+import { WindowControls } from '../kit/WindowControls.tsx';
 
 // Setting up its drawing takes longer than everything else here: the words are on the screen before it.
 const CircuitShieldEmblem = lazy(async () => ({

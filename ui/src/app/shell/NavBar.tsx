@@ -1,4 +1,7 @@
 import { type CSSProperties, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isPageLocked } from '../accountGate.ts';
+import type { TextKey } from '../i18n.ts';
 import {
   HomeIcon,
   type IconComponent,
@@ -9,7 +12,11 @@ import {
   ToolsIcon,
 } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
-import type { NavPage } from '../routes.ts';
+import { NAV_ITEMS, type NavPage } from '../routes.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
+import { selectFromBar } from './selectFromBar.ts';
+import { useDigitShortcuts } from './shortcuts.ts';
 
 export const NAV_ICONS: Record<NavPage, IconComponent> = {
   home: HomeIcon,
@@ -19,44 +26,27 @@ export const NAV_ICONS: Record<NavPage, IconComponent> = {
   settings: SettingsIcon,
 };
 
-export interface NavBarItem {
-  key: NavPage;
-  label: string;
-  disabled?: boolean;
-  locked?: boolean;
-  /** Why it is locked. */
-  lockedHint?: string;
-}
-
-interface AppNavBarProps {
-  items: NavBarItem[];
-  activeKey: string;
-  onSelect: (item: NavBarItem) => void;
-}
-
-export function AppNavBar({ items, activeKey, onSelect }: AppNavBarProps) {
-  const activeIndex = items.findIndex((item) => item.key === activeKey);
+export function AppNavBar() {
+  const root = useRoot();
+  const activePage = useStore(root.navPage);
+  const activeIndex = NAV_ITEMS.findIndex(({ key }) => key === activePage);
   const turns = useTurns(activeIndex);
-  const columns = { '--q-tab-count': Math.max(1, items.length), '--q-tab-index': Math.max(0, activeIndex) };
+  useDigitShortcuts(NAV_ITEMS, ({ key }) => selectFromBar(root, key));
   return (
-    <nav className="app-navbar" aria-label="Primary" style={columns as CSSProperties}>
-      {activeIndex >= 0 && (
-        <span className="app-navbar__lens" aria-hidden="true">
-          <span
-            key={turns}
-            className={classNames('app-navbar__lens-bead', turns > 0 && 'app-navbar__lens-bead--squash')}
-          />
-        </span>
-      )}
+    <nav
+      className="app-navbar"
+      aria-label="Primary"
+      style={{ '--q-tab-count': NAV_ITEMS.length, '--q-tab-index': activeIndex } as CSSProperties}
+    >
+      <span className="app-navbar__lens" aria-hidden="true">
+        <span
+          key={turns}
+          className={classNames('app-navbar__lens-bead', turns > 0 && 'app-navbar__lens-bead--squash')}
+        />
+      </span>
       <ul className="app-navbar__list">
-        {items.map((item, index) => (
-          <NavBarSlot
-            key={item.key}
-            item={item}
-            position={index + 1}
-            active={index === activeIndex}
-            onSelect={onSelect}
-          />
+        {NAV_ITEMS.map(({ key, labelKey }, index) => (
+          <NavBarSlot key={key} page={key} labelKey={labelKey} position={index + 1} active={index === activeIndex} />
         ))}
       </ul>
     </nav>
@@ -64,15 +54,20 @@ export function AppNavBar({ items, activeKey, onSelect }: AppNavBarProps) {
 }
 
 interface NavBarSlotProps {
-  item: NavBarItem;
+  page: NavPage;
+  labelKey: TextKey;
   position: number;
   active: boolean;
-  onSelect: (item: NavBarItem) => void;
 }
 
-function NavBarSlot({ item, position, active, onSelect }: NavBarSlotProps) {
-  const { key, label, disabled, locked, lockedHint } = item;
-  const Icon = NAV_ICONS[key];
+function NavBarSlot({ page, labelKey, position, active }: NavBarSlotProps) {
+  const { t } = useTranslation();
+  const root = useRoot();
+  const disabled = useStore(root.profileWaiting);
+  const locked = useStore(root.gateActive, (gateActive) => isPageLocked(gateActive, page));
+  const label = t(labelKey);
+  const lockedHint = t('accounts.gate.locked');
+  const Icon = NAV_ICONS[page];
   const states = [active && 'active', disabled && 'disabled', locked && 'locked'];
   return (
     <li className={classNames('app-navbar__slot', ...states.map((state) => state && `app-navbar__slot--${state}`))}>
@@ -85,7 +80,7 @@ function NavBarSlot({ item, position, active, onSelect }: NavBarSlotProps) {
         aria-description={locked ? lockedHint : undefined}
         title={locked ? lockedHint : label}
         disabled={disabled}
-        onClick={() => onSelect(item)}
+        onClick={() => selectFromBar(root, page)}
       >
         <span className="app-navbar__icon">
           <Icon size={18} />
@@ -101,7 +96,7 @@ function NavBarSlot({ item, position, active, onSelect }: NavBarSlotProps) {
 function useTurns(activeIndex: number): number {
   const [{ index, turns }, setLast] = useState({ index: activeIndex, turns: 0 });
   if (index !== activeIndex) {
-    setLast({ index: activeIndex, turns: index >= 0 && activeIndex >= 0 ? turns + 1 : turns });
+    setLast({ index: activeIndex, turns: turns + 1 });
   }
   return turns;
 }

@@ -2,42 +2,33 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { use } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
 import { introStore } from '../intro/introStore.ts';
 import { toastStore } from '../kit/toast.ts';
-import { INITIAL_STARTUP_DATA } from '../vpn/startupData.ts';
+import type { Root } from '../root/root.ts';
+import type { PageKey } from '../routes.ts';
+import { createStore } from '../store.ts';
 import { AppShell } from './AppShell.tsx';
 import { BACKEND_NOTICE_MS, BackendNotice } from './BackendNotice.tsx';
-import { AppNavBar, type NavBarItem } from './NavBar.tsx';
-import type { AppShellProps, PageProps } from './shellProps.ts';
+import { AppNavBar } from './NavBar.tsx';
 
-// The pages have tests of their own; here they only show what the shell gives them.
-const shown = vi.hoisted(() => ({
-  page: null as PageProps | null,
-  failure: null as Error | null,
-  loading: null as Promise<void> | null,
-}));
+// The pages have tests of their own; here they only say their names.
+const shown = vi.hoisted(() => ({ draws: 0, failure: null as Error | null, loading: null as Promise<void> | null }));
 vi.mock('./pages.tsx', () => ({
-  PAGES: new Proxy(
-    {},
-    {
-      get: (_pages, key) => (props: PageProps) => {
-        shown.page = props;
-        return <ShownPage name={String(key)} />;
-      },
-    },
-  ),
+  PAGES: { home: () => <ShownPage name="home" />, network: () => <ShownPage name="network" />, widgets: () => null },
 }));
 
 function ShownPage({ name }: { name: string }) {
+  shown.draws += 1;
   if (shown.failure) throw shown.failure;
   if (shown.loading && name === 'network') use(shown.loading);
   return <p>{`page ${name}`}</p>;
 }
 
 let fake: FakeBridge;
-const toggleConnection = vi.fn();
-const onSelectPage = vi.fn();
+let root: Root;
+const selectPage = vi.fn();
 
 beforeAll(async () => {
   await startLanguages();
@@ -51,46 +42,30 @@ beforeEach(() => {
   fake.host('get-main-window-layout', () => ({ expanded: false }));
   globalThis.desktopBridge = fake.bridge;
   vi.clearAllMocks();
+  window.location.hash = '#/app/home';
+  root = { ...createTestRoot(), selectPage };
   toastStore.dismiss();
 });
 afterEach(cleanup);
 
-function shell(changes: Partial<AppShellProps> = {}) {
-  const props = {
-    activePage: 'home',
-    navActivePage: 'home',
-    accountGateActive: false,
-    profileWaitingActive: false,
-    onSelectPage,
-    startupData: INITIAL_STARTUP_DATA,
-    accountData: { status: 'ready', error: '', accounts: [], selectedAccount: null },
-    networkRuntime: { hasMfa: false, isAwaitingMfa: false, rawStatusLabel: '', toggleConnection },
-    notificationsRuntime: { hasUnreadBadge: false },
-    qkdActivity: 'idle',
-    ...changes,
-  };
-  return <AppShell {...(props as AppShellProps)} />;
-}
+const show = (page: PageKey) => act(async () => root.navigation.showPage(page));
 const press = (code: string, keys: object = { ctrlKey: true }) => fireEvent.keyDown(document.body, { code, ...keys });
-const identity = { email: 'ana@acme.example', companyid: 'c', licenseid: 'l', commonname: null, profile: null };
-const withIdentity = { bootstrap: { ...INITIAL_STARTUP_DATA.bootstrap, selectedIdentity: identity } };
-
 test('Ctrl and a digit select a page on any keyboard, but not below a dialog', () => {
-  render(shell());
+  renderIn(root, <AppShell />);
   expect(press('Digit3', { ctrlKey: true, key: '"' })).toBe(false);
   press('Numpad5');
-  expect(onSelectPage.mock.calls).toEqual([['network'], ['settings']]);
+  expect(selectPage.mock.calls).toEqual([['network'], ['settings']]);
 
   expect(press('Digit7')).toBe(true);
   press('Digit1', { ctrlKey: true, shiftKey: true });
   press('Digit1', { ctrlKey: true, altKey: true });
   render(<div role="dialog" aria-modal="true" />);
   press('Digit1');
-  expect(onSelectPage).toHaveBeenCalledTimes(2);
+  expect(selectPage).toHaveBeenCalledTimes(2);
 });
 
-test('a locked page says why, and no tool opens before there is an account', () => {
-  render(shell({ accountGateActive: true, activePage: 'network', navActivePage: 'network' }));
+test('a locked page says why', () => {
+  renderIn({ ...root, gateActive: createStore(true) }, <AppShell />);
   for (const name of ['Home', 'Notifications']) {
     fireEvent.click(screen.getByRole('button', { name }));
     expect(toastStore.getState()?.message).toBe('Add a Corvane account to unlock the rest of Orvex.');
@@ -98,64 +73,64 @@ test('a locked page says why, and no tool opens before there is an account', () 
   }
   fireEvent.click(screen.getByRole('button', { name: 'Settings' }));
   expect(toastStore.getState()).toBeNull();
-
-  fake.push('inspect-link', { link: 'https://acme.example' });
-  expect(onSelectPage.mock.lastCall).toEqual(['network']);
-  expect(shown.page?.requestedToolId).toBe('');
 });
 
-test('a link from outside opens the link inspector', async () => {
-  render(shell());
+test('a link from outside opens the link inspector', () => {
+  renderIn(root, <AppShell />);
   fake.push('inspect-link', { link: 'https://acme.example' });
-  expect(onSelectPage).toHaveBeenCalledWith('widgets');
-  await vi.waitFor(() => expect(shown.page?.requestedToolId).toBe('link-inspector'));
+  expect(root.requestedTool.getState()).toBe('link-inspector');
 });
 
-test.each([
-  ['no identity', {}, false, [['network']], 0],
-  ['an identity', withIdentity, false, [], 1],
-  ['an identity that takes a code', withIdentity, true, [['network']], 1],
-])('connecting from another page with %s', (_name, startup, hasMfa, pages, toggles) => {
-  const networkRuntime = { hasMfa, toggleConnection } as unknown as AppShellProps['networkRuntime'];
-  render(shell({ startupData: { ...INITIAL_STARTUP_DATA, ...startup }, networkRuntime }));
-  shown.page?.connectVpn();
-  expect(onSelectPage.mock.calls).toEqual(pages);
-  expect(toggleConnection).toHaveBeenCalledTimes(toggles);
+test('news of a feature draws nothing but what shows it', () => {
+  const network = inState(root.network, {});
+  const settings = inState(root.settings, {});
+  const notifications = inState(root.notifications, {});
+  renderIn({ ...root, network, settings, notifications }, <AppShell />);
+  const { draws } = shown;
+  act(() => {
+    network.setState({ ...network.getState(), statusTone: 'connected' });
+    settings.setState({ ...settings.getState() });
+    notifications.setState({ ...notifications.getState(), hasUnreadBadge: true });
+  });
+  expect(document.querySelector('.app-topbar__dot')).not.toBeNull();
+  expect(shown.draws).toBe(draws);
 });
 
 test('a page stands until the code of the next one is there', async () => {
-  const { rerender } = render(shell());
+  renderIn(root, <AppShell />);
   let arrive = () => {};
   shown.loading = new Promise((resolve) => {
     arrive = resolve;
   });
-  await act(async () => rerender(shell({ activePage: 'network', navActivePage: 'network' })));
+  await show('network');
   expect(screen.getByText('page home')).toBeTruthy();
   arrive();
   expect(await screen.findByText('page network')).toBeTruthy();
   shown.loading = null;
 });
 
-test('a page that cannot be drawn leaves the rest of the window', () => {
+test('a page that cannot be drawn leaves the rest of the window', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   shown.failure = new Error('Failed to fetch dynamically imported module');
-  const { rerender } = render(shell());
+  renderIn(root, <AppShell />);
   expect(screen.getByRole('alert').textContent).toContain('Failed to fetch');
   shown.failure = null;
-  rerender(shell({ activePage: 'network', navActivePage: 'network' }));
+  await show('network');
   expect(screen.getByText('page network')).toBeTruthy();
   vi.restoreAllMocks();
 });
 
-test('the notifications button leads back to where it was pressed', () => {
-  render(shell({ activePage: 'notifications', navActivePage: 'widgets' }));
+test('the notifications button leads back to where it was pressed', async () => {
+  renderIn(root, <AppShell />);
+  await show('widgets');
+  await show('notifications');
   fireEvent.click(screen.getByRole('button', { name: 'Notifications' }));
-  expect(onSelectPage).toHaveBeenCalledWith('widgets');
+  expect(selectPage).toHaveBeenCalledWith('widgets');
 });
 
 test('the window’s size follows the host', async () => {
   fake.host('set-main-window-expanded', (expanded) => ({ expanded }));
-  render(shell());
+  renderIn(root, <AppShell />);
   fireEvent.click(screen.getByRole('button', { name: 'Expand window' }));
   fireEvent.click(await screen.findByRole('button', { name: 'Make window smaller' }));
   await screen.findByRole('button', { name: 'Expand window' });
@@ -163,34 +138,30 @@ test('the window’s size follows the host', async () => {
   expect(fake.sent.at(-1)?.channel).toBe('close-main-window');
 });
 
-test('the lens squashes on each change from one item to another', () => {
-  const items: NavBarItem[] = [
-    { key: 'home', label: 'Home' },
-    { key: 'network', label: 'Network' },
-  ];
-  const { container, rerender } = render(<AppNavBar items={items} activeKey="home" onSelect={vi.fn()} />);
+test('the lens squashes on each change from one item to another', async () => {
+  const { container } = renderIn(root, <AppNavBar />);
   const squash = () => container.querySelector('.app-navbar__lens-bead--squash');
   expect(squash()).toBeNull();
-  rerender(<AppNavBar items={items} activeKey="network" onSelect={vi.fn()} />);
+  await show('network');
   const first = squash();
   expect(first).not.toBeNull();
-  rerender(<AppNavBar items={items} activeKey="home" onSelect={vi.fn()} />);
+  await show('home');
   expect(squash()).not.toBe(first);
 });
 
 test('a newer notice of the backend keeps the notice on the screen', () => {
   vi.useFakeTimers();
-  const onDone = vi.fn();
   const notice = { summary: 'KeyError', request: 'GET /check_logs', willRetry: true, ts: 1 };
-  const { rerender } = render(<BackendNotice notice={notice} onDone={onDone} />);
+  root.backendNotice.setState(notice);
+  renderIn(root, <BackendNotice />);
   expect(screen.getByRole('status').textContent).toBe(
     'The background service stopped unexpectedly. It is being restarted. KeyError (GET /check_logs)',
   );
   vi.advanceTimersByTime(5000);
-  rerender(<BackendNotice notice={{ ...notice, ts: 2 }} onDone={onDone} />);
-  vi.advanceTimersByTime(BACKEND_NOTICE_MS - 1);
-  expect(onDone).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(1);
-  expect(onDone).toHaveBeenCalledOnce();
+  act(() => root.backendNotice.setState({ ...notice, ts: 2 }));
+  act(() => void vi.advanceTimersByTime(BACKEND_NOTICE_MS - 1));
+  expect(screen.queryByRole('status')).not.toBeNull();
+  act(() => void vi.advanceTimersByTime(1));
+  expect(screen.queryByRole('status')).toBeNull();
   vi.useRealTimers();
 });

@@ -11,7 +11,7 @@ export function shortcutDigit(event: KeyboardEvent): number | null {
 const MODAL = '[aria-modal="true"], .settings-page__modal-layer';
 
 /** Ctrl and n picks the n-th item, unless something modal is open anywhere on the page. */
-export function useDigitShortcuts<Item>(items: Item[], onSelect: (item: Item) => void): void {
+export function useDigitShortcuts<Item>(items: readonly Item[], onSelect: (item: Item) => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const digit = shortcutDigit(event);
     const item = digit && items[digit - 1];

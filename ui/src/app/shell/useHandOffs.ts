@@ -1,25 +1,24 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
+import { endAll } from '../store.ts';
 import { requestFileEncryption, requestLinkInspection } from '../tools/handOff.ts';
+import { useRoot } from '../useRoot.ts';
 
 /** A link or a file that the desktop hands to the client goes to its tool, which is opened for it. */
-export function useHandOffs(openTool: (toolId: string) => void): void {
-  const open = useEffectEvent(openTool);
+export function useHandOffs(): void {
+  const { openTool } = useRoot();
   useEffect(() => {
     const on = globalThis.desktopBridge?.on;
-    const ends = [
+    return endAll([
       on?.('inspect-link', ({ link }) => {
         if (!link) return;
         requestLinkInspection(link);
-        open('link-inspector');
+        openTool('link-inspector');
       }),
       on?.('open-encrypted-file', ({ path }) => {
         if (!path) return;
         requestFileEncryption(path);
-        open('file-encryption');
+        openTool('file-encryption');
       }),
-    ];
-    return () => {
-      for (const end of ends) end?.();
-    };
-  }, []);
+    ]);
+  }, [openTool]);
 }

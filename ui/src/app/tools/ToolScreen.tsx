@@ -3,8 +3,8 @@ import { BackIcon } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkEmblem } from '../kit/tool/Emblem.tsx';
 import { TkGate } from '../kit/tool/Frame.tsx';
-import { ToolContext, type ToolGate } from '../kit/tool/ToolContext.ts';
-import { type ToolRegistryEntry, type ToolScreenProps, toolSummary } from './toolRegistry.ts';
+import { ToolContext, type ToolGate, type ToolScreenProps } from '../kit/tool/ToolContext.ts';
+import { type ToolRegistryEntry, toolSummary } from './toolRegistry.ts';
 
 interface ToolScreenFrameProps extends Required<Omit<ToolScreenProps, 'widgetId'>> {
   tool: ToolRegistryEntry;

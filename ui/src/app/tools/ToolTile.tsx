@@ -1,10 +1,11 @@
 import { useTranslation } from 'react-i18next';
+import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { ChevronEndIcon, LockIcon, PinIcon } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkExtensionPill } from '../kit/tool/Buttons.tsx';
 import { toolLockLabel, toolLockReason } from './toolLocks.ts';
-import { type ToolId, type ToolRegistryEntry, toolSummary } from './toolRegistry.ts';
+import { type ToolRegistryEntry, toolSummary } from './toolRegistry.ts';
 import { type ToolSituation, toolStatusLine } from './toolStatus.ts';
 
 /** Tools that the browser extension helps. */

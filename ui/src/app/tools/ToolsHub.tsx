@@ -90,17 +90,17 @@ export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps
   );
 }
 
-const BANNER_ICONS = { protected: SecurityIcon, attention: WarningIcon, unavailable: ShieldIcon };
+const BANNER_LOOKS = {
+  protected: { Icon: SecurityIcon, className: 'tools-banner--well' },
+  attention: { Icon: WarningIcon, className: 'tools-banner--warn' },
+  unavailable: { Icon: ShieldIcon, className: '' },
+};
 
 function ToolsBanner({ banner, onOpen }: { banner: ProtectionBanner; onOpen: () => void }) {
   const { title, detail, state } = banner;
-  const Icon = BANNER_ICONS[state];
+  const { Icon, className } = BANNER_LOOKS[state];
   return (
-    <button
-      type="button"
-      className={classNames('tools-banner', state === 'attention' && 'tools-banner--warn')}
-      onClick={onOpen}
-    >
+    <button type="button" className={classNames('tools-banner', className)} onClick={onOpen}>
       <span className="tools-banner__disc">
         <Icon size={20} />
       </span>

@@ -1,36 +1,27 @@
 import { Activity, startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { PageKey } from '../routes.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import { useZivraAccess } from '../zivra/useZivraAccess.ts';
+import type { ToolId } from '../../../../contract/index.ts';
+import { hasAccount } from '../accounts/accountList.ts';
+import { useStore } from '../store.ts';
+import { useRoot } from '../useRoot.ts';
 import { ToolScreen } from './ToolScreen.tsx';
 import { ToolsHub } from './ToolsHub.tsx';
 import { toolGateFor } from './toolGate.ts';
 import { type ToolAccess, toolLockReason } from './toolLocks.ts';
 import { findTool, type ToolRegistryEntry, toolDisplayName } from './toolRegistry.ts';
+import { useZivraAccess } from './zivra/useZivraAccess.ts';
 import './tools.css';
 
-interface ToolsPageProps {
-  networkRuntime: Pick<NetworkRuntime, 'statusTone'>;
-  hasAccount: boolean;
-  /** A tool that another part of the client wants opened; empty for none. */
-  requestedToolId: string;
-  onToolRequestHandled: () => void;
-  onSelectPage: (page: PageKey) => void;
-  onOpenAccounts: () => void;
-  onConnect: () => void;
-}
-
 /** The tools of this computer, or the one that is open. */
-export function ToolsPage(props: ToolsPageProps) {
-  const { networkRuntime, hasAccount, requestedToolId, onToolRequestHandled, onSelectPage } = props;
+export default function ToolsPage() {
+  const { accounts, network, requestedTool, selectPage, openAccounts, connect } = useRoot();
   const { t } = useTranslation();
   const zivra = useZivraAccess();
   const [openTool, setOpenTool] = useState<ToolRegistryEntry | null>(null);
 
   const access: ToolAccess = {
-    hasAccount,
-    connection: networkRuntime.statusTone,
+    hasAccount: useStore(accounts, hasAccount),
+    connection: useStore(network, ({ statusTone }) => statusTone),
     zivraEnabled: zivra.enabled,
     zivraStatus: zivra.status,
   };
@@ -40,20 +31,21 @@ export function ToolsPage(props: ToolsPageProps) {
   };
   const open = (toolId: string) => {
     const tool = findTool(toolId);
-    if (tool?.opensPage && !toolLockReason(tool, access)) onSelectPage(tool.opensPage);
+    if (tool?.opensPage && !toolLockReason(tool, access)) selectPage(tool.opensPage);
     // The list stands until the tool's code is there.
     else if (tool) startTransition(() => setOpenTool(tool));
   };
 
-  const openRequested = useEffectEvent(() => {
-    open(requestedToolId);
-    onToolRequestHandled();
+  const requested = useStore(requestedTool);
+  const openRequested = useEffectEvent((toolId: ToolId) => {
+    open(toolId);
+    requestedTool.setState(null);
   });
   useEffect(() => {
-    if (requestedToolId) openRequested();
-  }, [requestedToolId]);
+    if (requested) openRequested(requested);
+  }, [requested]);
 
-  const ways = { onAddAccount: props.onOpenAccounts, onConnect: props.onConnect };
+  const ways = { onAddAccount: openAccounts, onConnect: connect };
   return (
     <>
       <Activity mode={openTool ? 'hidden' : 'visible'}>
@@ -66,7 +58,7 @@ export function ToolsPage(props: ToolsPageProps) {
           name={nameOf(openTool)}
           gate={toolGateFor(t, openTool, access, ways)}
           onBack={() => setOpenTool(null)}
-          onOpenPage={onSelectPage}
+          onOpenPage={selectPage}
           onOpenTool={open}
         />
       )}

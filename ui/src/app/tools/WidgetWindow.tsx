@@ -6,11 +6,11 @@ import { TkHeaderButton } from '../kit/tool/Buttons.tsx';
 import { TkGate, TkHeader, TkTool } from '../kit/tool/Frame.tsx';
 import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { ToolContext, type ToolGate } from '../kit/tool/ToolContext.ts';
-import { useZivraAccess } from '../zivra/useZivraAccess.ts';
 import { toolGateFor } from './toolGate.ts';
 import type { ToolAccess } from './toolLocks.ts';
 import { findTool, type ToolRegistryEntry, toolDisplayName, toolSummary } from './toolRegistry.ts';
 import { minimizeWidgetWindow } from './toolWindows.ts';
+import { useZivraAccess } from './zivra/useZivraAccess.ts';
 import './tools.css';
 
 /** The page of a pinned tool's own window. Closing it only puts the window away. */

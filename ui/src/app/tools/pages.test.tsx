@@ -1,13 +1,15 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
+import type { ConnectionTone, ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
+import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
-import { ToolsPage } from './ToolsPage.tsx';
+import ToolsPage from './ToolsPage.tsx';
 import { WidgetWindow } from './WidgetWindow.tsx';
 
 let fake: FakeBridge;
-const onSelectPage = vi.fn();
+const selectPage = vi.fn();
 const access = (changes: Partial<ZivraAccessState> = {}): ZivraAccessState => ({
   accountKey: 'ana|acme',
   accountKnown: true,
@@ -45,20 +47,15 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-async function showTools(changes: Partial<Parameters<typeof ToolsPage>[0]> = {}) {
-  const props = {
-    networkRuntime: { statusTone: 'disconnected' as const },
-    hasAccount: true,
-    requestedToolId: '',
-    onToolRequestHandled: vi.fn(),
-    onSelectPage,
-    onOpenAccounts: vi.fn(),
-    onConnect: vi.fn(),
-    ...changes,
-  };
-  const view = render(<ToolsPage {...props} />);
+async function showTools(statusTone: ConnectionTone = 'disconnected') {
+  const root = createTestRoot();
+  root.network = inState(root.network, { statusTone });
+  root.accounts.adopt(
+    toAccountList([{ email: 'ana@acme.example', company_name: 'acme', device_id: 'd', active: true }]),
+  );
+  renderIn({ ...root, selectPage }, <ToolsPage />);
   await settle();
-  return { ...props, rerender: (next: typeof changes) => view.rerender(<ToolsPage {...props} {...next} />) };
+  return root;
 }
 
 test('a locked tool can be opened and unpinned, but not pinned', async () => {
@@ -107,15 +104,15 @@ test('a tool is pinned once, and a host that cannot do it says so', async () => 
 });
 
 test('a requested tool opens, or the page that stands for it', async () => {
-  const { rerender, onToolRequestHandled } = await showTools({ networkRuntime: { statusTone: 'connected' } });
-  rerender({ requestedToolId: 'secure-notes' });
+  const root = await showTools('connected');
+  act(() => root.requestedTool.setState('secure-notes'));
   await settle();
-  expect(onToolRequestHandled).toHaveBeenCalledOnce();
+  expect(root.requestedTool.getState()).toBeNull();
   expect(screen.getAllByRole('button', { name: 'Back to Tools' })).not.toHaveLength(0);
 
-  rerender({ networkRuntime: { statusTone: 'connected' }, requestedToolId: 'file-transfer' });
+  act(() => root.requestedTool.setState('file-transfer'));
   await settle();
-  expect(onSelectPage.mock.calls).toEqual([['files']]);
+  expect(selectPage.mock.calls).toEqual([['files']]);
 });
 
 test('a tool window waits for the account, and lifts its gate with the tunnel', async () => {

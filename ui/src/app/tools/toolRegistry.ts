@@ -1,6 +1,10 @@
-/** The security tools, in the order of the menu. A tool's screen is loaded when it is first opened. */
+/**
+ * The security tools, in the order of the menu. A tool's screen is the default export of a file in the folder of the
+ * tool's id, loaded when it is first opened: `Component: lazy(() => import('./pc-scan/PcScan.tsx'))`.
+ */
 import type { TFunction } from 'i18next';
 import { type ComponentType, lazy } from 'react';
+import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import {
   FileEncryptionIcon,
@@ -16,31 +20,10 @@ import {
   SecureNotesIcon,
   TlsInspectorIcon,
 } from '../kit/icons.ts';
+import type { ToolScreenProps } from '../kit/tool/ToolContext.ts';
 import type { PageKey } from '../routes.ts';
-import { ZivraMark } from '../zivra/ZivraMark.tsx';
 import type { ToolNeeds } from './toolLocks.ts';
-
-export type ToolId =
-  | 'password-vault'
-  | 'secure-notes'
-  | 'protection-rules'
-  | 'pc-scan'
-  | 'link-inspector'
-  | 'file-transfer'
-  | 'zivra'
-  | 'rdp'
-  | 'file-encryption'
-  | 'file-integrity'
-  | 'tls-inspector'
-  | 'network-diagnostics';
-
-/** What a tool's screen is given; in a window of its own there is nowhere to go back to. */
-export interface ToolScreenProps {
-  widgetId: ToolId;
-  onBack?: () => void;
-  onOpenPage?: (page: PageKey) => void;
-  onOpenTool?: (toolId: string) => void;
-}
+import { ZivraMark } from './zivra/ZivraMark.tsx';
 
 export interface ToolRegistryEntry extends ToolNeeds {
   id: ToolId;
@@ -57,37 +40,49 @@ export interface ToolRegistryEntry extends ToolNeeds {
 
 const ToolNotYet = lazy(() => import('./ToolNotYet.tsx'));
 
-const onThisComputer = { ownHeader: true, pinnable: true, Component: ToolNotYet };
-const overTheVpn = { requiresAccount: true, requiresConnection: true };
+const onThisComputer = { ownHeader: true, pinnable: true };
+const overTheVpn = { requiresAccount: true, requiresConnection: true, ownHeader: true };
 
-export const toolRegistry: readonly ToolRegistryEntry[] = [
-  {
-    id: 'password-vault',
+const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
+  'password-vault': {
     summaryKey: 'tools.summary.password-vault',
+    ...onThisComputer,
     Icon: PasswordVaultIcon,
-    ...onThisComputer,
+    Component: ToolNotYet,
   },
-  { id: 'secure-notes', summaryKey: 'tools.summary.secure-notes', Icon: SecureNotesIcon, ...onThisComputer },
-  {
-    id: 'protection-rules',
+  'secure-notes': {
+    summaryKey: 'tools.summary.secure-notes',
+    ...onThisComputer,
+    Icon: SecureNotesIcon,
+    Component: ToolNotYet,
+  },
+  'protection-rules': {
     summaryKey: 'tools.summary.protection-rules',
-    Icon: ProtectionRulesIcon,
     ...onThisComputer,
+    Icon: ProtectionRulesIcon,
+    Component: ToolNotYet,
   },
-  { id: 'pc-scan', summaryKey: 'tools.summary.pc-scan', Icon: PcScanIcon, ...onThisComputer },
-  { id: 'link-inspector', summaryKey: 'tools.summary.link-inspector', Icon: LinkInspectorIcon, ...onThisComputer },
-  {
-    id: 'file-transfer',
+  'pc-scan': {
+    summaryKey: 'tools.summary.pc-scan',
+    ...onThisComputer,
+    Icon: PcScanIcon,
+    Component: ToolNotYet,
+  },
+  'link-inspector': {
+    summaryKey: 'tools.summary.link-inspector',
+    ...onThisComputer,
+    Icon: LinkInspectorIcon,
+    Component: lazy(() => import('./link-inspector/LinkInspector.tsx')),
+  },
+  'file-transfer': {
     summaryKey: 'tools.summary.file-transfer',
     ...overTheVpn,
-    ownHeader: true,
     pinnable: false,
     opensPage: 'files',
     Icon: FileTransferIcon,
     Component: ToolNotYet,
   },
-  {
-    id: 'zivra',
+  zivra: {
     summaryKey: 'widgets.registry.zivra.summary',
     requiresAccount: true,
     requiresZivraPolicy: true,
@@ -96,25 +91,42 @@ export const toolRegistry: readonly ToolRegistryEntry[] = [
     Icon: ZivraMark,
     Component: ToolNotYet,
   },
-  {
-    id: 'rdp',
+  rdp: {
     summaryKey: 'widgets.registry.rdp.summary',
     ...overTheVpn,
-    ownHeader: true,
     pinnable: true,
     Icon: RemoteDesktopIcon,
     Component: ToolNotYet,
   },
-  { id: 'file-encryption', summaryKey: 'tools.summary.file-encryption', Icon: FileEncryptionIcon, ...onThisComputer },
-  { id: 'file-integrity', summaryKey: 'tools.summary.file-integrity', Icon: FileIntegrityIcon, ...onThisComputer },
-  { id: 'tls-inspector', summaryKey: 'tools.summary.tls-inspector', Icon: TlsInspectorIcon, ...onThisComputer },
-  {
-    id: 'network-diagnostics',
-    summaryKey: 'tools.summary.network-diagnostics',
-    Icon: NetworkDiagnosticsIcon,
+  'file-encryption': {
+    summaryKey: 'tools.summary.file-encryption',
     ...onThisComputer,
+    Icon: FileEncryptionIcon,
+    Component: ToolNotYet,
   },
-];
+  'file-integrity': {
+    summaryKey: 'tools.summary.file-integrity',
+    ...onThisComputer,
+    Icon: FileIntegrityIcon,
+    Component: ToolNotYet,
+  },
+  'tls-inspector': {
+    summaryKey: 'tools.summary.tls-inspector',
+    ...onThisComputer,
+    Icon: TlsInspectorIcon,
+    Component: ToolNotYet,
+  },
+  'network-diagnostics': {
+    summaryKey: 'tools.summary.network-diagnostics',
+    ...onThisComputer,
+    Icon: NetworkDiagnosticsIcon,
+    Component: ToolNotYet,
+  },
+};
+export const toolRegistry: readonly ToolRegistryEntry[] = (Object.keys(TOOLS) as ToolId[]).map((id) => ({
+  id,
+  ...TOOLS[id],
+}));
 
 /** The home page's short list. */
 export const QUICK_TOOL_IDS: readonly ToolId[] = [

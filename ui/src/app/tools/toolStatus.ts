@@ -1,11 +1,12 @@
 /** The line under a tool's name, and the banner above the tools. */
 import type { TFunction } from 'i18next';
+import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { formatShortDate } from '../kit/dates.ts';
 import type { PcScanStatus, ProtectionStats } from '../security/protectionRequests.ts';
-import type { ZivraAccess } from '../zivra/useZivraAccess.ts';
 import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';
-import type { ToolId, ToolRegistryEntry } from './toolRegistry.ts';
+import type { ToolRegistryEntry } from './toolRegistry.ts';
+import type { ZivraAccess } from './zivra/useZivraAccess.ts';
 
 /** An answer of the backend; absent until it is there. */
 type Answer<T> = T | { error: true };

@@ -1,12 +1,15 @@
-import { cleanup, renderHook } from '@testing-library/react';
+import { act, cleanup } from '@testing-library/react';
 import { t } from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { TrayAction } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
+import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
+import { createStore } from '../store.ts';
 import { buildTrayModel, type TrayConnection, type TrayInputs } from './trayModel.ts';
-import { useTrayBridge } from './useTrayBridge.ts';
+import { TrayBridge } from './useTrayBridge.ts';
 
 beforeAll(startLanguages);
 afterEach(cleanup);
@@ -85,28 +88,30 @@ beforeEach(() => {
   globalThis.desktopBridge = fake.bridge;
 });
 
-function showShell(connection: TrayConnection, hasAccount: boolean) {
+function showTray(connection: TrayConnection, hasAccount: boolean) {
   const done: string[] = [];
   const note = (name: string) => (detail?: unknown) => void done.push(detail ? `${name} ${detail}` : name);
-  const props = {
-    networkRuntime: { ...connection, toggleConnection: async () => note('toggle')() },
-    accountData: { selectedAccount: hasAccount ? { activeGateway: '' } : null },
-    needsWindowToConnect: true,
-    connectVpn: note('connect'),
+  const root = createTestRoot();
+  const gateActive = createStore(false);
+  if (hasAccount) root.accounts.adopt(toAccountList([{ email: 'a', company_name: 'b', device_id: 'c', active: true }]));
+  const stand = {
+    ...root,
+    gateActive,
+    network: { ...inState(root.network, connection), toggleConnection: async () => note('toggle')() },
+    connect: note('connect'),
     openTool: note('open'),
-    onSelectPage: note('page'),
-    onOpenAccounts: note('accounts'),
-  } as unknown as Parameters<typeof useTrayBridge>[0];
-  const shell = renderHook((changes: Partial<typeof props>) => useTrayBridge({ ...props, ...changes }));
+    selectPage: note('page'),
+    openAccounts: note('accounts'),
+  };
   const click = (action: TrayAction) => fake.push('tray-action', action);
-  return { ...shell, done, click };
+  return { ...renderIn(stand, <TrayBridge />), gateActive, done, click };
 }
 
 test('only a model that stood for a moment is sent, and none remains when the page goes', () => {
   vi.useFakeTimers();
-  const { rerender, unmount } = showShell(up, true);
+  const { gateActive, unmount } = showTray(up, true);
   vi.advanceTimersByTime(100);
-  rerender({ accountGateActive: true });
+  act(() => gateActive.setState(true));
   vi.advanceTimersByTime(149);
   expect(fake.sent).toEqual([]);
   vi.advanceTimersByTime(1);
@@ -116,7 +121,7 @@ test('only a model that stood for a moment is sent, and none remains when the pa
 });
 
 test('a click in the tray does what it says', () => {
-  const connected = showShell(up, true);
+  const connected = showTray(up, true);
   connected.click({ type: 'toggle-connection' });
   connected.click({ type: 'open-tool', id: 'rdp' });
   connected.click({ type: 'open-tool', id: '' });
@@ -124,13 +129,13 @@ test('a click in the tray does what it says', () => {
   expect(connected.done).toEqual(['toggle', 'open rdp', 'page security']);
   connected.unmount();
 
-  const disconnected = showShell(down, true);
+  const disconnected = showTray(down, true);
   disconnected.click({ type: 'toggle-connection' });
   expect(disconnected.done).toEqual(['connect']);
   expect(fake.sent.at(-1)).toEqual({ channel: 'show-main-page', data: ['network'] });
   disconnected.unmount();
 
-  const without = showShell(down, false);
+  const without = showTray(down, false);
   without.click({ type: 'toggle-connection' });
   expect(without.done).toEqual(['accounts']);
 });

@@ -5,10 +5,10 @@ import type { SecurityCheckState } from '../security/securityCheckStore.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { toolLockReason } from '../tools/toolLocks.ts';
 import { toolDisplayName, toolRegistry } from '../tools/toolRegistry.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
 
 export type TrayConnection = Pick<
-  NetworkRuntime,
+  NetworkState,
   'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
 >;
 

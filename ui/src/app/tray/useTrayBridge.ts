@@ -1,39 +1,31 @@
 import { useEffect, useEffectEvent, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TrayAction } from '../../../../contract/index.ts';
-import type { AccountData } from '../accounts/accounts.ts';
 import { systemClock } from '../clock.ts';
-import { NETWORK_PAGE, type PageKey } from '../routes.ts';
+import { NETWORK_PAGE } from '../routes.ts';
 import { securityCheckStore, useSecurityCheckState } from '../security/securityCheckStore.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
-import { useZivraAccess } from '../zivra/useZivraAccess.ts';
+import { useStore } from '../store.ts';
+import { findTool } from '../tools/toolRegistry.ts';
+import { useZivraAccess } from '../tools/zivra/useZivraAccess.ts';
+import { useRoot } from '../useRoot.ts';
 import { buildTrayModel, trayTone } from './trayModel.ts';
 
 /** The menu changes once things have settled, not with every step on the way. */
 export const TRAY_MODEL_DELAY_MS = 150;
 
-interface TrayBridgeInputs {
-  networkRuntime: NetworkRuntime;
-  accountData: AccountData;
-  accountGateActive?: boolean;
-  /** Connecting asks for something in the window. */
-  needsWindowToConnect?: boolean;
-  connectVpn: () => void;
-  openTool: (toolId: string) => void;
-  onSelectPage: (page: PageKey) => void;
-  onOpenAccounts: () => void;
-}
-
-/** Keeps the host's tray menu in step with the page, and carries out its clicks. The app shell calls it once. */
-export function useTrayBridge(inputs: TrayBridgeInputs): void {
-  const { networkRuntime, accountData, accountGateActive = false } = inputs;
+/** Keeps the host's tray menu in step with the page, and carries out its clicks. */
+export function useTrayBridge(): void {
+  const root = useRoot();
+  const { network } = root;
   const { t } = useTranslation();
   const security = useSecurityCheckState();
   const zivraEnabled = useZivraAccess().enabled;
-  const hasAccount = accountData.selectedAccount !== null;
-  const gateway = accountData.selectedAccount?.activeGateway ?? '';
+  const account = useStore(root.accounts, ({ data }) => data.selectedAccount);
+  const hasAccount = account !== null;
+  const gateway = account?.activeGateway ?? '';
+  const accountGateActive = useStore(root.gateActive);
 
-  const { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled } = networkRuntime;
+  const { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled } = useStore(network);
   const model = useMemo(() => {
     const connection = { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled };
     return buildTrayModel(t, { connection, hasAccount, gateway, accountGateActive, zivraEnabled, security });
@@ -61,21 +53,35 @@ export function useTrayBridge(inputs: TrayBridgeInputs): void {
       case 'toggle-connection':
         return toggleConnection();
       case 'open-accounts':
-        return inputs.onOpenAccounts();
+        return root.openAccounts();
       case 'open-tool':
-        return action.id ? inputs.openTool(String(action.id)) : undefined;
+        return openTool(action.id);
       case 'run-security':
         securityCheckStore.requestRun();
-        return inputs.onSelectPage('security');
+        return root.selectPage('security');
       case 'show-security':
-        return inputs.onSelectPage('security');
+        return root.selectPage('security');
     }
   });
+  function openTool(id: string) {
+    const tool = findTool(id);
+    if (tool) root.openTool(tool.id);
+    // The backend may know of tools that this version lacks.
+    else if (id) root.selectPage('widgets');
+  }
   function toggleConnection() {
-    if (!hasAccount) return inputs.onOpenAccounts();
-    if (trayTone(networkRuntime) !== 'disconnected') return void networkRuntime.toggleConnection();
-    if (inputs.needsWindowToConnect) globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE);
-    inputs.connectVpn();
+    if (!hasAccount) return root.openAccounts();
+    const now = network.getState();
+    if (trayTone(now) !== 'disconnected') return void network.toggleConnection();
+    // What has to be asked for first is asked in the window.
+    if (!now.hasIdentity || now.hasMfa) globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE);
+    root.connect();
   }
   useEffect(() => globalThis.desktopBridge?.on?.('tray-action', (action) => carryOut(action)), []);
+}
+
+/** A place for the hook that draws nothing, so that news for the tray draws nothing either. */
+export function TrayBridge(): null {
+  useTrayBridge();
+  return null;
 }

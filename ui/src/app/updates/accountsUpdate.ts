@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, type Readable } from '../store.ts';
 import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
@@ -18,7 +18,7 @@ export interface AccountsUpdateState {
   cancellable: boolean;
 }
 
-export interface AccountsUpdate extends Pick<Store<AccountsUpdateState>, 'getState' | 'subscribe'> {
+export interface AccountsUpdate extends Readable<AccountsUpdateState> {
   offer(): void;
   close(): void;
   start(): Promise<void>;

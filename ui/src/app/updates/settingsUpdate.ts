@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { errorText } from '../requests.ts';
-import type { Slice } from '../settings/slice.ts';
+import type { Slice } from '../slice.ts';
 import { names, readUpdateEvent, type UpdateStep, updateSpeedText, updateStatusLabel } from './updateProgress.ts';
 import { cancelUpdate, checkForUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 import { isNewerVersion, readAppVersion } from './version.ts';

@@ -4,7 +4,7 @@ import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import english from '../../../locales/en.json';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
-import { sliceOf } from '../settings/slice.ts';
+import { sliceOf } from '../slice.ts';
 import { createStore, type Store } from '../store.ts';
 import { createAccountsUpdate } from './accountsUpdate.ts';
 import { availableUpdateVersion } from './availableVersion.ts';

@@ -23,7 +23,7 @@ let visible: boolean;
 let inputs: RuntimeInputs;
 let controller: ConnectionController;
 
-const now = () => controller.record.getState();
+const now = () => controller.getState();
 const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/check_logs');
 const push = (state: string, reason = '') => {
   const event: VpnStateEvent = { state, reason, abort: reason !== '', source: 'socket', ts: clock.now() };
@@ -59,11 +59,11 @@ function begin(mfa = '', connection = 'DISCONNECTED') {
   controller.start();
 }
 async function connect() {
-  void now().toggleConnection();
+  void controller.toggleConnection();
   await clock.advance(0);
 }
 async function submit(code: string) {
-  void now().submitMfa(code);
+  void controller.submitMfa(code);
   await clock.advance(0);
 }
 
@@ -81,7 +81,7 @@ beforeEach(() => {
 
 test('a connect goes through its stages, and its bar leaves once the tunnel is up', async () => {
   begin();
-  const toggled = now().toggleConnection();
+  const toggled = controller.toggleConnection();
   expect(now().connectProgress).toMatchObject({ active: true, stage: 'requested' });
   await toggled;
   expect(now()).toMatchObject({ statusTone: 'connecting', connectProgress: { stage: 'gateway', attempt: 1 } });
@@ -97,7 +97,7 @@ test('a connect goes through its stages, and its bar leaves once the tunnel is u
   expect(now().connectProgress.leaving).toBe(true);
   await clock.advance(260);
   expect(now().connectProgress.stage).toBe('');
-  expect(now().live.getState().sessionSeconds).toBe(1);
+  expect(controller.live.getState().sessionSeconds).toBe(1);
 });
 
 test('a second click at once is part of the first; a later one aborts, whatever the connect still answers', async () => {
@@ -133,7 +133,7 @@ test('a disconnect shows at once, and late words of the old tunnel do not bring 
   const answer = held('/disconnect_force');
   const stalePoll = held('/check_logs');
   await clock.advance(4000);
-  void now().toggleConnection();
+  void controller.toggleConnection();
   expect(now()).toMatchObject({ rawStatusLabel: 'DISCONNECTED', powerButtonDisabled: false });
 
   stalePoll.resolve([{ ...log, connection: 'CONNECTED' }]);
@@ -332,7 +332,7 @@ test('a profile that was never enrolled shows its QR code first, then asks for t
   await submit('123456');
   expect(now()).toMatchObject({ connectQrOpen: true, connectQrImageUrl: 'data:image/png;base64,QUJD' });
   expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: '' });
-  now().dismissConnectQr();
+  controller.dismissConnectQr();
   expect(now()).toMatchObject({ connectQrOpen: false, isAwaitingMfa: true });
 });
 
@@ -347,7 +347,7 @@ test('a QR code that arrives after its dialog was closed stays away', async () =
   const picture = held('/get_qrcode');
   await connect();
   expect(now().connectQrLoading).toBe(true);
-  now().dismissConnectQr();
+  controller.dismissConnectQr();
   picture.resolve(failed(500, 'Gone'));
   await clock.advance(0);
   expect(now()).toMatchObject({ connectQrOpen: false, connectQrError: '' });
@@ -422,7 +422,7 @@ test('rates show while somebody looks, and catch up afterwards', async () => {
   begin('', 'CONNECTED');
   const traffic = (totalDownload: number) =>
     fake.push('vpn-traffic', { totalUpload: 0, totalDownload, source: 'socket', ts: clock.now() });
-  const live = () => now().live.getState();
+  const live = () => controller.live.getState();
   traffic(1000);
   expect(live()).toMatchObject({
     liveTraffic: { totalDownloadBytes: 1000, downloadBytesPerSec: 0 },

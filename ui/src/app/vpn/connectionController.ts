@@ -3,7 +3,7 @@
  *
  * The user's commands, the backend's pushes and the polls of its logs arrive in any order. Three rules
  * keep them apart: every command has a number, and what an older one brings changes nothing; all that is
- * known stands in one state, from which timers, polls and the pages' record follow; and what the backend
+ * known stands in one state, from which timers, polls and the pages' view follow; and what the backend
  * says while a command is still on its way to it is about the connection before.
  */
 import type { EndpointResponse, VpnStatusEvent } from '../../../../contract/index.ts';
@@ -11,7 +11,7 @@ import { type Clock, delay } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
 import { asRecord, errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
-import { createStore, type Store } from '../store.ts';
+import { createStore, endAll, type Store } from '../store.ts';
 import { type ConnectAssist, IDLE_CONNECT_ASSIST, loadConnectQr, mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, type ConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
 import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
@@ -32,7 +32,13 @@ import {
 } from './connectProgress.ts';
 import { toFiniteNumber } from './rates.ts';
 import { Repeater, type Rhythm } from './repeater.ts';
-import type { ConnectProgress, NetworkRuntime, RefreshStartupData, RuntimeStartup } from './runtimeRecord.ts';
+import type {
+  ConnectProgress,
+  NetworkRuntime,
+  NetworkState,
+  RefreshStartupData,
+  RuntimeStartup,
+} from './runtimeRecord.ts';
 import { SessionMeter } from './sessionMeter.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 import {
@@ -105,8 +111,13 @@ interface RuntimeState {
   successNotificationSuppressUntil: number;
 }
 
-export class ConnectionController {
-  readonly record: Store<NetworkRuntime>;
+export class ConnectionController implements NetworkRuntime {
+  readonly getState = () => this.#shown.getState();
+  readonly subscribe = (listener: () => void) => this.#shown.subscribe(listener);
+  readonly live: NetworkRuntime['live'];
+
+  /** What the pages see of the state. */
+  #shown: Store<NetworkState>;
 
   #env: RuntimeEnvironment;
   #inputs: RuntimeInputs;
@@ -156,7 +167,8 @@ export class ConnectionController {
     this.#meter = new SessionMeter(env.clock, env.storage, env.isVisible);
     this.#statusPolls = new Repeater(env.clock);
     this.#detailPolls = new Repeater(env.clock);
-    this.record = createStore(this.#buildRecord());
+    this.live = this.#meter.live;
+    this.#shown = createStore(this.#buildRecord());
     this.update(inputs);
   }
 
@@ -171,7 +183,7 @@ export class ConnectionController {
     ];
     this.#settle();
     return () => {
-      for (const stop of stops) stop?.();
+      endAll(stops)();
       this.#supersede();
       this.#meter.pause();
       this.#statusPolls.follow(null);
@@ -633,7 +645,7 @@ export class ConnectionController {
     this.#statusPolls.follow(this.#pollRhythm());
     this.#detailPolls.follow(this.#detailRhythm());
     const record = this.#buildRecord();
-    if (!sameRecord(record, this.record.getState())) this.record.setState(record);
+    if (!sameRecord(record, this.#shown.getState())) this.#shown.setState(record);
   }
 
   #followProgress() {
@@ -678,7 +690,7 @@ export class ConnectionController {
     return { name: this.#context.key, first: 0, every: DETAILS_MS, work: () => void this.refreshConnectionData() };
   }
 
-  #buildRecord(): NetworkRuntime {
+  #buildRecord(): NetworkState {
     const { label, actionPending, progress, assist, ...state } = this.#state;
     const { phase } = assist;
     const { enabled } = this.#inputs;
@@ -691,6 +703,7 @@ export class ConnectionController {
       connectProgress: progress,
       powerButtonDisabled:
         !enabled || (actionPending && !['CONNECTING', 'DISCONNECTING', 'DISCONNECTED'].includes(label)),
+      hasIdentity: this.#context.hasIdentity,
       hasMfa: this.#context.hasMfa,
       connectAssistPhase: phase,
       isPreparingConnect: phase === 'preparing-refresh' || phase === 'loading-qr',
@@ -701,13 +714,6 @@ export class ConnectionController {
       connectQrLoading: phase === 'loading-qr',
       connectQrImageUrl: assist.qrImageUrl,
       connectQrError: assist.qrError,
-      live: this.#meter.live,
-      toggleConnection: this.toggleConnection,
-      submitMfa: this.submitMfa,
-      clearMfaError: this.clearMfaError,
-      clearConnectAssist: this.clearConnectAssist,
-      dismissConnectQr: this.dismissConnectQr,
-      refreshConnectionData: this.refreshConnectionData,
     };
   }
 }
@@ -715,5 +721,5 @@ export class ConnectionController {
 const contextOf = ({ bootstrap, appVariables }: RuntimeStartup): ConnectionContext =>
   buildConnectionContext(bootstrap, appVariables);
 
-const sameRecord = (a: NetworkRuntime, b: NetworkRuntime): boolean =>
-  (Object.keys(a) as (keyof NetworkRuntime)[]).every((field) => Object.is(a[field], b[field]));
+const sameRecord = (a: NetworkState, b: NetworkState): boolean =>
+  (Object.keys(a) as (keyof NetworkState)[]).every((field) => Object.is(a[field], b[field]));

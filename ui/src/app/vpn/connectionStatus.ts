@@ -11,6 +11,13 @@ export function statusToneOf(label: string): ConnectionTone {
   return label === 'CONNECTING' ? 'connecting' : 'disconnected';
 }
 
+/** For `useStore`. */
+export const isConnected = ({ statusTone }: { statusTone: ConnectionTone }): boolean => statusTone === 'connected';
+
+/** The tunnel is up, or on its way up or down. */
+export const hasTunnel = ({ rawStatusLabel }: { rawStatusLabel: string }): boolean =>
+  ['CONNECTED', 'CONNECTING', 'DISCONNECTING'].includes(rawStatusLabel);
+
 export const isFailureLabel = (label: string): boolean => label.startsWith('ERROR') || label === 'INVALID';
 
 export const displayStatusLabel = (label: string): string =>

@@ -1,6 +1,6 @@
 /** What the pages see of the VPN connection. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
-import type { Store } from '../store.ts';
+import type { Readable } from '../store.ts';
 import type { AppVariables, BootstrapSelection } from './startupSelection.ts';
 import type { ConnectionDataRecord } from './vpnRequests.ts';
 
@@ -49,7 +49,8 @@ export interface LiveConnection {
 export type ConnectAssistPhase =
   'idle' | 'preparing-refresh' | 'awaiting-mfa' | 'submitting-mfa' | 'loading-qr' | 'showing-qr';
 
-export interface NetworkRuntime {
+/** How the connection is. */
+export interface NetworkState {
   statusTone: ConnectionTone;
   /** For display: failures and the way down read as DISCONNECTED. */
   statusLabel: string;
@@ -63,7 +64,9 @@ export interface NetworkRuntime {
   connectProgress: ConnectProgress;
   powerButtonDisabled: boolean;
 
-  /** The profile takes a six-digit code to connect. */
+  /** The selected profile says who connects. */
+  hasIdentity: boolean;
+  /** It takes a six-digit code to connect. */
   hasMfa: boolean;
   connectAssistPhase: ConnectAssistPhase;
   isPreparingConnect: boolean;
@@ -79,11 +82,14 @@ export interface NetworkRuntime {
   abortedMfaNotificationSuppressUntil: number;
   /** Until then, notices of success are about a connection that the user just ended. */
   successNotificationSuppressUntil: number;
+}
 
-  /** Kept apart from the record, so that only what shows it renders every second. Read it with `useStore`. */
-  live: Store<LiveConnection>;
+/** The main window's one VPN connection. */
+export interface NetworkRuntime extends Readable<NetworkState> {
+  /** A store of its own, so that only what shows it is drawn every second. */
+  readonly live: Readable<LiveConnection>;
 
-  /** Connects, aborts a connect, or disconnects. Never rejects: the outcome shows in the record. */
+  /** Connects, aborts a connect, or disconnects. Never rejects: the outcome shows in the state. */
   toggleConnection(): Promise<void>;
   submitMfa(code: string): Promise<void>;
   clearMfaError(): void;

@@ -44,7 +44,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           <ModalButton disabled={busy} onClick={onClose}>
             {cancelLabel}
           </ModalButton>
-          <ModalButton variant={danger ? 'danger' : 'primary'} disabled={busy} onClick={confirm}>
+          <ModalButton variant={danger ? 'danger' : 'primary'} busy={busy} onClick={confirm}>
             {busy ? busyLabel : confirmLabel}
           </ModalButton>
         </>

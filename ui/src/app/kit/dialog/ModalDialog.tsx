@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from '../tones.ts';
+import { TkSpinner } from '../tool/Messages.tsx';
 import { useModalFocus } from './focus.ts';
 import { useEscapeKey } from './keys.ts';
 import { overlayRoot } from './overlays.ts';
@@ -89,12 +90,22 @@ function ModalLayer(props: Omit<ModalDialogProps, 'place'> & { isFront: boolean 
 
 interface ModalButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'secondary' | 'danger';
+  /** At work on what it was pressed for. */
+  busy?: boolean;
 }
 
-export const ModalButton = ({ variant = 'secondary', className, ...button }: ModalButtonProps) => (
-  <button
-    type="button"
-    {...button}
-    className={classNames('settings-page__modal-btn', `settings-page__modal-btn--${variant}`, className)}
-  />
-);
+export function ModalButton(props: ModalButtonProps) {
+  const { variant = 'secondary', busy = false, disabled = false, className, children, ...button } = props;
+  return (
+    <button
+      type="button"
+      {...button}
+      className={classNames('settings-page__modal-btn', `settings-page__modal-btn--${variant}`, className)}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+    >
+      {busy && <TkSpinner />}
+      {children}
+    </button>
+  );
+}

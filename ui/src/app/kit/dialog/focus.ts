@@ -70,7 +70,8 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
-function returnFocus(before: Element | null, box: HTMLElement): void {
+/** Gives the focus back, unless it has gone elsewhere meanwhile. */
+export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
   const isFree = !focused || focused === document.body || box.contains(focused);
   if (isFree && before?.isConnected && before instanceof HTMLElement) before.focus({ preventScroll: true });

@@ -1,9 +1,23 @@
 import type { ComponentProps, Ref } from 'react';
-import { CloseIcon } from '../icons.ts';
+import { useTranslation } from 'react-i18next';
+import { BackIcon, CloseIcon } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
 export function UiTextLink({ className, ...button }: ComponentProps<'button'>) {
   return <button type="button" {...button} className={classNames('q-text-link', className)} />;
+}
+
+/** The quiet way back above a page's title. */
+export function UiBackLink({ onClick }: { onClick: () => void }) {
+  const { t } = useTranslation();
+  return (
+    <div className="ox-back-row">
+      <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={onClick}>
+        <BackIcon className="ox-back__icon" />
+        {t('common.back')}
+      </UiTextLink>
+    </div>
+  );
 }
 
 /** Only the picture of a switch; the control around it carries the role and the state. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { classNames } from '../tones.ts';
-import { UiTextLink } from './Controls.tsx';
+import { UiBackLink, UiTextLink } from './Controls.tsx';
 
 /** The scrolling frame of a full page, its content centred in one column. */
 export function UiPage({ className, children }: { className?: string; children?: ReactNode }) {
@@ -11,12 +11,26 @@ export function UiPage({ className, children }: { className?: string; children?:
   );
 }
 
-export function UiPageTitle({ title, subtitle }: { title: string; subtitle?: string }) {
+interface UiPageTitleProps {
+  title: string;
+  subtitle?: string;
+  /** Shows a way back above the title. */
+  onBack?: () => void;
+  /** Stands at the end of the title's line. */
+  action?: ReactNode;
+}
+
+/** The head of everything that is no tool. */
+export function UiPageTitle({ title, subtitle, onBack, action }: UiPageTitleProps) {
   return (
-    <header className="q-page-title">
-      <h1 className="q-page-title__title">{title}</h1>
-      {subtitle && <p className="q-page-title__subtitle">{subtitle}</p>}
-    </header>
+    <>
+      {onBack && <UiBackLink onClick={onBack} />}
+      <header className="q-page-title">
+        <h1 className="q-page-title__title">{title}</h1>
+        {subtitle && <p className="q-page-title__subtitle">{subtitle}</p>}
+        {action && <div className="q-page-title__action">{action}</div>}
+      </header>
+    </>
   );
 }
 

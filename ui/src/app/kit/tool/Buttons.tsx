@@ -1,17 +1,28 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { BrowserExtensionIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
+import { TkSpinner } from './Messages.tsx';
 
 interface TkButtonProps extends ComponentProps<'button'> {
   /** One primary action on a screen; `danger-solid` confirms what cannot be undone. */
   variant?: 'primary' | 'secondary' | 'danger' | 'danger-solid' | 'ghost';
   icon?: IconComponent;
+  /** At work on what it was pressed for: it takes no press, but looks alive. */
+  busy?: boolean;
   children?: ReactNode;
 }
 
-export function TkButton({ variant = 'secondary', icon: Icon, children, className, ...button }: TkButtonProps) {
+export function TkButton(props: TkButtonProps) {
+  const { variant = 'secondary', icon, busy = false, disabled = false, children, className, ...button } = props;
+  const Icon = busy ? TkSpinner : icon;
   return (
-    <button type="button" {...button} className={classNames('tk-button', `tk-button--${variant}`, className)}>
+    <button
+      type="button"
+      {...button}
+      className={classNames('tk-button', `tk-button--${variant}`, className)}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+    >
       {Icon && <Icon />}
       {children && <span>{children}</span>}
     </button>
@@ -54,6 +65,28 @@ export function TkHeaderButton({ icon: Icon, label, variant = 'glow', ...button 
       className={`tk-header-button tk-header-button--${variant}`}
       aria-label={label}
       title={label}
+    >
+      <Icon />
+    </button>
+  );
+}
+
+interface TkIconButtonProps extends ComponentProps<'button'> {
+  icon: IconComponent;
+  /** The button's name and tooltip. */
+  label: string;
+  danger?: boolean;
+}
+
+/** For what a row or a field offers beside its words. */
+export function TkIconButton({ icon: Icon, label, danger, className, ...button }: TkIconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      {...button}
+      className={classNames('tk-icon-button', danger && 'tk-icon-button--danger', className)}
     >
       <Icon />
     </button>

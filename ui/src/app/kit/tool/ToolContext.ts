@@ -1,5 +1,15 @@
 import { createContext, type ReactNode } from 'react';
+import type { ToolId } from '../../../../../contract/index.ts';
+import type { PageKey } from '../../routes.ts';
 import type { IconComponent } from '../icons.ts';
+
+/** What a tool's screen is given; in a window of its own there is nowhere to go back to. */
+export interface ToolScreenProps {
+  widgetId: ToolId;
+  onBack?: () => void;
+  onOpenPage?: (page: PageKey) => void;
+  onOpenTool?: (toolId: ToolId) => void;
+}
 
 /** What a tool screen shows over the tool while it cannot be used. */
 export interface ToolGate {
@@ -14,7 +24,7 @@ export interface ToolGate {
 export interface ToolContextValue {
   /** Inside the tools page, or alone in a window of its own. */
   placement: 'app' | 'window';
-  tool: { id: string; name: string; summary: string; Icon?: IconComponent } | null;
+  tool: { id: ToolId; name: string; summary: string; Icon?: IconComponent } | null;
   /** What the tool's header shows at its end for the window it stands in. */
   windowControls: ReactNode;
   gate: ToolGate | null;

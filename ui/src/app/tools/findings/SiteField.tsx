@@ -1,25 +1,23 @@
-import { type ComponentProps, type ReactNode, type Ref, useId } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CloseIcon, type IconComponent } from '../../kit/icons.ts';
+import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import './findings.css';
 
 interface SiteFieldProps extends Omit<ComponentProps<'input'>, 'onSubmit'> {
   /** The field's name, and what it says while it is empty. */
   label: string;
   Icon: IconComponent;
-  /** Empties the field and all that it led to; absent while there is nothing to clear. */
+  /** Empties the field, and all that it led to; absent while there is nothing to clear. */
   onClear?: (() => void) | undefined;
   onSubmit: () => void;
-  ref?: Ref<HTMLInputElement>;
-  /** The buttons below the field. */
+  /** The buttons below the field; one of type `submit` does the same as Enter. */
   children: ReactNode;
 }
 
-/** Where a tool is told what to look at. */
+/** Where a tool is told which site to look at. */
 export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }: SiteFieldProps) {
   const { t } = useTranslation();
-  const id = useId();
-  const clearLabel = t('links.input.clear');
   return (
     <form
       className="links-input"
@@ -28,12 +26,10 @@ export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }
         onSubmit();
       }}
     >
-      <div className="links-input__field">
+      <div className="tk-search links-input__field">
         <Icon />
         <input
-          id={id}
           type="text"
-          dir="auto"
           placeholder={label}
           aria-label={label}
           spellCheck={false}
@@ -41,11 +37,7 @@ export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }
           autoCapitalize="off"
           {...input}
         />
-        {onClear && (
-          <button type="button" className="tk-icon-button" aria-label={clearLabel} title={clearLabel} onClick={onClear}>
-            <CloseIcon />
-          </button>
-        )}
+        {onClear && <TkIconButton icon={CloseIcon} label={t('links.input.clear')} onClick={onClear} />}
       </div>
       <div className="links-input__actions">{children}</div>
     </form>

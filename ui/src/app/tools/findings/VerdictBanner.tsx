@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
 import {
   type IconComponent,
   InfoIcon,
@@ -30,7 +31,7 @@ interface VerdictBannerProps {
 export function VerdictBanner({ tone, title, message }: VerdictBannerProps) {
   const Icon = VERDICT_ICONS[tone];
   return (
-    <div className={`links-verdict links-verdict--${tone}`} role="status">
+    <div ref={comeIntoView} className={`links-verdict links-verdict--${tone}`} role="status">
       <Icon className="links-verdict__icon" />
       <span className="links-verdict__copy">
         <strong>{title}</strong>

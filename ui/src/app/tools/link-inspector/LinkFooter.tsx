@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CheckIcon, CopyIcon, ExternalIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { requestTlsInspection } from '../handOff.ts';
 import type { LinkReport } from './engine/linkReport.ts';
 
@@ -9,7 +10,7 @@ interface LinkFooterProps {
   report: LinkReport;
   /** Opening the link then takes a second word. */
   isRisky: boolean;
-  onOpenTool?: ((toolId: string) => void) | undefined;
+  onOpenTool?: ToolScreenProps['onOpenTool'];
   onError: (message: string) => void;
 }
 

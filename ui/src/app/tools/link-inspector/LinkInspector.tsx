@@ -5,11 +5,11 @@ import { LinkInspectorIcon, PasteIcon } from '../../kit/icons.ts';
 import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { useStore } from '../../store.ts';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
 import { SiteField } from '../findings/SiteField.tsx';
 import { linkHandOff } from '../handOff.ts';
-import type { ToolScreenProps } from '../toolRegistry.ts';
 import { detectPlatform } from './detectPlatform.ts';
 import { createLinkInspector } from './inspection.ts';
 import { LinkExplainers } from './LinkExplainers.tsx';
@@ -99,7 +99,9 @@ export default function LinkInspector({ onBack, onOpenTool }: ToolScreenProps) {
         </TkButton>
       </SiteField>
       <TkNotice onClose={() => setError('')}>{error}</TkNotice>
-      {report && <LinkResult report={report} inspection={inspection} onFollow={() => void inspector.follow()} />}
+      {report && (
+        <LinkResult key={id} report={report} inspection={inspection} onFollow={() => void inspector.follow()} />
+      )}
       {!report && foundNothing && <TkNotice tone="info">{t('links.nothingFound')}</TkNotice>}
       {!report && !foundNothing && <LinkExplainers />}
       <PrivacyLine>{t('links.privacy')}</PrivacyLine>

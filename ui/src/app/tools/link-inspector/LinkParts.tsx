@@ -3,13 +3,12 @@ import type { LinkTrail } from '../../../../../contract/index.ts';
 import { ForwardIcon, LinkIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
-import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { VERDICT_ICONS } from '../findings/VerdictBanner.tsx';
 import type { LinkReport } from './engine/linkReport.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
-import { quoted } from './quoted.ts';
+import { quoted, shortened } from './quoted.ts';
 import { LINK_VERDICT_STYLES } from './verdict.ts';
 
 /** The link taken apart, with its owner in bold. */
@@ -27,7 +26,7 @@ export function LinkAddress({ report }: { report: LinkReport }) {
       )}
       {owner && <small>{t('links.address.ownerHint')}</small>}
       <code className="links-address__link" dir="ltr">
-        {link}
+        {shortened(link, 2000)}
       </code>
       {asciiHost && (
         <>
@@ -64,14 +63,8 @@ export function RevealBlock({ isFollowing, onFollow }: { isFollowing: boolean; o
   const { t } = useTranslation();
   return (
     <div className="links-reveal">
-      <TkButton disabled={isFollowing} onClick={onFollow}>
-        {isFollowing ? (
-          <>
-            <TkSpinner size={13} /> {t('links.reveal.following')}
-          </>
-        ) : (
-          t('links.reveal.button')
-        )}
+      <TkButton busy={isFollowing} onClick={onFollow}>
+        {isFollowing ? t('links.reveal.following') : t('links.reveal.button')}
       </TkButton>
       <small>{t('links.reveal.note')}</small>
     </div>

@@ -10,13 +10,16 @@ const CLOSING_MARKS = '.,;:!?)]}>"\'\u00bb\u201d\u2019';
 
 /** In the order of the text, each once. */
 export function extractLinks(text: string, list: PublicSuffixList): string[] {
-  const tokens = text
-    .split(/[\s\x85]+/)
-    .map(trimLinkToken)
-    .filter(Boolean);
+  const words = text.split(/[\s\x85]+/);
+  // Most words of a long message need no second look.
+  const suspects = words.filter((word) => /[.:]/.test(word));
+  const tokens = suspects.map(trimLinkToken).filter(Boolean);
   let links = tokens.filter(hasLinkScheme);
-  if (links.length === 0) links = findBareHosts(text, tokens, list);
-  if (links.length === 0 && tokens.length === 1) links = tokens.filter(isLoneHostToken);
+  if (links.length === 0) links = findBareHosts(suspects.join(' '), tokens, list);
+  if (links.length === 0 && tokens.length === 1) {
+    const isAlone = words.filter(trimLinkToken).length === 1;
+    links = isAlone ? tokens.filter(isLoneHostToken) : [];
+  }
   const seen = new Set<string>();
   return links.filter((link) => seen.size !== seen.add(link.normalize('NFC')).size);
 }

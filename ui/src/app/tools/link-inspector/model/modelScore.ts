@@ -15,7 +15,10 @@ async function loadUrlScorer(): Promise<UrlScorer> {
   ]);
   Object.assign(runtime.env.wasm, { numThreads: 1, proxy: false, wasmPaths: { wasm: wasmUrl } });
   const [model, tokenizer] = await Promise.all([fetchAsset(modelUrl), fetchAsset(tokenizerUrl)]);
-  return createUrlScorer(runtime, new Uint8Array(await model.arrayBuffer()), await tokenizer.json());
+  const scorer = await createUrlScorer(runtime, new Uint8Array(await model.arrayBuffer()), await tokenizer.json());
+  // The first run takes many times as long as the others; the user shall not wait for it.
+  await scorer.score('');
+  return scorer;
 }
 
 export async function scoreLink(link: string): Promise<number | null> {

@@ -1,4 +1,4 @@
-import type { Store } from '../store.ts';
+import type { Store } from './store.ts';
 
 /** One record of a store that holds several, for the module that looks after it. */
 export interface Slice<T> {

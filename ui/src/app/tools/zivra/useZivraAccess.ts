@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ZivraAccessState, ZivraStatus } from '../../../../contract/index.ts';
+import type { ZivraAccessState, ZivraStatus } from '../../../../../contract/index.ts';
 
 /** Whether the assistant may be used here. */
 export interface ZivraAccess {

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
-import idle from '../../../assets/zivra_idle_transparent.png';
-import { classNames } from '../kit/tones.ts';
+import idle from '../../../../assets/zivra_idle_transparent.png';
+import { classNames } from '../../kit/tones.ts';
 
 interface ZivraMarkProps extends Omit<ComponentProps<'img'>, 'src' | 'alt'> {
   size?: number | string;

@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest';
+import { joinHandlers } from './handlers.ts';
+
+test('no feature takes a channel from another', () => {
+  const port = { 'get-port': () => 1 };
+  expect(joinHandlers([port, undefined, { 'get-secret': () => '' }]).size).toBe(2);
+  expect(() => joinHandlers([port, port])).toThrow('answer "get-port"');
+});

@@ -1,0 +1,41 @@
+import { useTranslation } from 'react-i18next';
+import { CloseIcon, CollapseIcon, ExpandIcon, type IconComponent } from './icons.ts';
+import { requestMainWindowClose, useMainWindowExpanded } from './mainWindow.ts';
+
+/** Of a frameless window: they stand in every bar that lies at its top. */
+export function WindowControls() {
+  const { t } = useTranslation();
+  const [expanded, toggleExpanded] = useMainWindowExpanded();
+  return (
+    <div className="app-topbar__group">
+      <TopBarDisc
+        icon={expanded ? CollapseIcon : ExpandIcon}
+        label={expanded ? t('shell.topBar.collapse') : t('shell.topBar.expand')}
+        onClick={toggleExpanded}
+      />
+      <TopBarDisc icon={CloseIcon} label={t('common.close')} onClick={requestMainWindowClose} />
+    </div>
+  );
+}
+
+interface TopBarDiscProps {
+  icon: IconComponent;
+  label: string;
+  onClick: () => void;
+  badge?: boolean;
+  disabled?: boolean;
+}
+
+export const TopBarDisc = ({ icon: Icon, label, onClick, badge = false, disabled = false }: TopBarDiscProps) => (
+  <button
+    type="button"
+    className="app-topbar__disc"
+    aria-label={label}
+    title={label}
+    disabled={disabled}
+    onClick={onClick}
+  >
+    <Icon size={14} />
+    {badge && <span className="app-topbar__dot" />}
+  </button>
+);

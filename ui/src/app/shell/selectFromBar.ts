@@ -1,0 +1,11 @@
+import { t } from 'i18next';
+import { isPageLocked } from '../accountGate.ts';
+import { toastStore } from '../kit/toast.ts';
+import type { PageKey } from '../routes.ts';
+import type { useRoot } from '../useRoot.ts';
+
+/** Shows the page, or says why it stays closed. */
+export function selectFromBar(root: ReturnType<typeof useRoot>, page: PageKey): void {
+  if (isPageLocked(root.gateActive.getState(), page)) toastStore.show(t('accounts.gate.locked'), { tone: 'info' });
+  root.selectPage(page);
+}
