@@ -35,3 +35,12 @@ test('goes on after the backend crashed', async () => {
   await main.waitUntilGone('Clear all');
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
+
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});

@@ -30,6 +30,8 @@ export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }
         <Icon />
         <input
           type="text"
+          // Addresses run from the left in any language; what the empty field says does not.
+          dir={input.value ? 'auto' : undefined}
           placeholder={label}
           aria-label={label}
           spellCheck={false}

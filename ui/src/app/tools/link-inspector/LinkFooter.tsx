@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { CheckIcon, CopyIcon, ExternalIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { ViewStack } from '../../kit/ViewStack.tsx';
 import { requestTlsInspection } from '../handOff.ts';
 import type { LinkReport } from './engine/linkReport.ts';
 
@@ -37,34 +38,34 @@ export function LinkFooter({ report, isRisky, onOpenTool, onError }: LinkFooterP
     onOpenTool?.('tls-inspector');
   };
 
-  if (isConfirming) {
-    return (
-      <>
-        <p className="links-confirm">
-          <strong>{t('links.confirm.title')}</strong> {t('links.confirm.message')}
-        </p>
-        <div className="links-actions">
-          <TkButton onClick={() => setConfirming(false)}>{t('common.cancel')}</TkButton>
-          <TkButton variant="danger-solid" icon={ExternalIcon} onClick={() => void open()}>
-            {t('links.actions.openAnyway')}
-          </TkButton>
-        </div>
-      </>
-    );
-  }
-  return (
-    <div className="links-actions">
-      {onOpenTool && certificateHost && (
-        <TkButton onClick={() => checkCertificate(certificateHost)}>{t('links.actions.checkCertificate')}</TkButton>
-      )}
-      <TkButton icon={isCopied ? CheckIcon : CopyIcon} onClick={() => void copy()}>
-        {isCopied ? t('links.actions.copied') : t('links.actions.copy')}
-      </TkButton>
-      {isWeb && openable && (
-        <TkButton icon={ExternalIcon} onClick={() => (isRisky ? setConfirming(true) : void open())}>
-          {t('links.actions.open')}
+  const confirmation = (
+    <div className="links-confirm">
+      <p>
+        <strong>{t('links.confirm.title')}</strong> {t('links.confirm.message')}
+      </p>
+      <div className="links-actions">
+        <TkButton onClick={() => setConfirming(false)}>{t('common.cancel')}</TkButton>
+        <TkButton variant="danger-solid" icon={ExternalIcon} onClick={() => void open()}>
+          {t('links.actions.openAnyway')}
         </TkButton>
-      )}
+      </div>
     </div>
+  );
+  return (
+    <ViewStack top={isConfirming && confirmation}>
+      <div className="links-actions">
+        {onOpenTool && certificateHost && (
+          <TkButton onClick={() => checkCertificate(certificateHost)}>{t('links.actions.checkCertificate')}</TkButton>
+        )}
+        <TkButton icon={isCopied ? CheckIcon : CopyIcon} onClick={() => void copy()}>
+          {isCopied ? t('links.actions.copied') : t('links.actions.copy')}
+        </TkButton>
+        {isWeb && openable && (
+          <TkButton icon={ExternalIcon} onClick={() => (isRisky ? setConfirming(true) : void open())}>
+            {t('links.actions.open')}
+          </TkButton>
+        )}
+      </div>
+    </ViewStack>
   );
 }

@@ -5,7 +5,7 @@ import { classNames } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from '../findings/FindingRow.tsx';
-import { VERDICT_ICONS } from '../findings/VerdictBanner.tsx';
+import { VERDICT_ICONS } from '../findings/LinkVerdictBanner.tsx';
 import type { LinkReport } from './engine/linkReport.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
 import { quoted, shortened } from './quoted.ts';
@@ -19,19 +19,23 @@ export function LinkAddress({ report }: { report: LinkReport }) {
     <TkPanel className="links-address">
       <small>{host ? t('links.address.goesTo') : t('links.address.link')}</small>
       {host && (
-        <p className="links-address__site" dir="ltr">
-          {owner && ownerPrefix}
-          <strong>{owner ?? host}</strong>
+        <p className="links-address__site">
+          <bdi dir="ltr">
+            {owner && ownerPrefix}
+            <strong>{owner ?? host}</strong>
+          </bdi>
         </p>
       )}
       {owner && <small>{t('links.address.ownerHint')}</small>}
-      <code className="links-address__link" dir="ltr">
-        {shortened(link, 2000)}
-      </code>
+      <p className="links-address__link">
+        <code dir="ltr">{shortened(link, 2000)}</code>
+      </p>
       {asciiHost && (
         <>
           <small>{t('links.address.realAddress')}</small>
-          <code dir="ltr">{asciiHost}</code>
+          <p>
+            <code dir="ltr">{asciiHost}</code>
+          </p>
         </>
       )}
       {otherLinks > 0 && <small>{t('links.address.otherLinks', { count: otherLinks })}</small>}

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { TkPanel } from '../../kit/tool/Rows.tsx';
-import { VerdictBanner } from '../findings/VerdictBanner.tsx';
+import { LinkVerdictBanner } from '../findings/LinkVerdictBanner.tsx';
 import type { LinkReport } from './engine/linkReport.ts';
 import type { LinkInspection } from './inspection.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
@@ -21,7 +21,11 @@ export function LinkResult({ report, inspection, onFollow }: LinkResultProps) {
   const { tone, key } = isChecking ? ({ tone: 'pending', key: 'checking' } as const) : LINK_VERDICT_STYLES[verdict];
   return (
     <>
-      <VerdictBanner tone={tone} title={t(`links.verdict.${key}.title`)} message={t(`links.verdict.${key}.message`)} />
+      <LinkVerdictBanner
+        tone={tone}
+        title={t(`links.verdict.${key}.title`)}
+        message={t(`links.verdict.${key}.message`)}
+      />
       <LinkAddress report={report} />
       {findings.length > 0 && (
         <TkPanel>

@@ -1,6 +1,6 @@
 /** What an inspection comes to, however much of it is there yet. */
 import { type Concern, concernRank, highestConcern, type LinkFinding } from '../findings/findings.ts';
-import type { VerdictTone } from '../findings/VerdictBanner.tsx';
+import type { VerdictTone } from '../findings/LinkVerdictBanner.tsx';
 import { linkFinding } from './engine/linkFinding.ts';
 import type { LinkInspection } from './inspection.ts';
 import { isOfficialSite, modelScoreFinding } from './model/modelScore.ts';

@@ -7,7 +7,7 @@ import { graphemes, hasFewerGraphemes, percentDecoded } from './text.ts';
 export type LinkPlatform = 'windows' | 'mac' | 'linux' | '';
 
 /** The first system that knows an ending names the program. */
-const PROGRAMS = [
+const PROGRAM_ENDINGS = [
   {
     system: 'windows',
     name: 'Windows',
@@ -54,7 +54,7 @@ function downloadFinding(ending: string, platform: LinkPlatform): LinkFinding | 
 }
 
 function programFinding(ending: string, platform: LinkPlatform): LinkFinding | null {
-  const makers = PROGRAMS.filter(({ endings }) => endings.includes(ending));
+  const makers = PROGRAM_ENDINGS.filter(({ endings }) => endings.includes(ending));
   const [first] = makers;
   if (!first) return null;
   if (!platform)

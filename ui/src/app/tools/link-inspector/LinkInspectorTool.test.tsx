@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { startLanguages } from '../../i18n.ts';
 import { requestLinkInspection } from '../handOff.ts';
-import LinkInspector from './LinkInspector.tsx';
+import LinkInspectorTool from './LinkInspectorTool.tsx';
 
 let fake: FakeBridge;
 const opened = vi.fn();
@@ -35,7 +35,7 @@ afterEach(() => {
 });
 
 test('a message that is pasted is judged at once, whatever lines it has', async () => {
-  render(<LinkInspector widgetId="link-inspector" />);
+  render(<LinkInspectorTool widgetId="link-inspector" />);
   const text = 'Your parcel:\r\nhttps://paypal.evil.example/pay\nThank you';
   fireEvent.paste(field(), { clipboardData: { getData: () => text } });
   await settle();
@@ -47,7 +47,7 @@ test('a message that is pasted is judged at once, whatever lines it has', async 
 });
 
 test('opening a risky link takes a second word', async () => {
-  render(<LinkInspector widgetId="link-inspector" />);
+  render(<LinkInspectorTool widgetId="link-inspector" />);
   act(() => requestLinkInspection('https://paypal.evil.example/pay'));
   await settle();
   await press('Open');
@@ -58,17 +58,17 @@ test('opening a risky link takes a second word', async () => {
 
 test('the certificate is checked by the tool for it, which a window of its own cannot open', async () => {
   const openTool = vi.fn();
-  const { rerender } = render(<LinkInspector widgetId="link-inspector" onOpenTool={openTool} />);
+  const { rerender } = render(<LinkInspectorTool widgetId="link-inspector" onOpenTool={openTool} />);
   act(() => requestLinkInspection('https://bücher.example/'));
   await settle();
   await press('Check its certificate');
   expect(openTool).toHaveBeenCalledWith('tls-inspector');
-  rerender(<LinkInspector widgetId="link-inspector" />);
+  rerender(<LinkInspectorTool widgetId="link-inspector" />);
   expect(screen.queryByText('Check its certificate')).toBeNull();
 });
 
 test('a text without a link says so', async () => {
-  render(<LinkInspector widgetId="link-inspector" />);
+  render(<LinkInspectorTool widgetId="link-inspector" />);
   fireEvent.change(field(), { target: { value: 'Hello there' } });
   await press('Inspect');
   expect(screen.getByRole('status').textContent).toContain("There's no link in that text");

@@ -21,7 +21,7 @@ import { isRisky } from './verdict.ts';
 import './link-inspector.css';
 
 /** Judges a pasted link, or the first one of a pasted message, without opening it. */
-export default function LinkInspector({ onBack, onOpenTool }: ToolScreenProps) {
+export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProps) {
   const { t } = useTranslation();
   const [inspector] = useState(openInspector);
   const inspection = useStore(inspector);

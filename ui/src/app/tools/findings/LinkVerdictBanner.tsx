@@ -21,14 +21,14 @@ export const VERDICT_ICONS: Record<VerdictTone, IconComponent> = {
   pending: WaitingIcon,
 };
 
-interface VerdictBannerProps {
+interface LinkVerdictBannerProps {
   tone: VerdictTone;
   title: ReactNode;
   message: ReactNode;
 }
 
 /** What to make of a link or a certificate, in one look. */
-export function VerdictBanner({ tone, title, message }: VerdictBannerProps) {
+export function LinkVerdictBanner({ tone, title, message }: LinkVerdictBannerProps) {
   const Icon = VERDICT_ICONS[tone];
   return (
     <div ref={comeIntoView} className={`links-verdict links-verdict--${tone}`} role="status">
