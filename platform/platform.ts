@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { startBridgeServer } from './bridge/server.ts';
-import { findBrowser, launchBrowser } from './browser.ts';
+import { type Browser, findBrowser, launchBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
@@ -10,14 +10,22 @@ import type { WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
 import { createShell } from './shell.ts';
+import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions } from './types.ts';
+import type { DesktopWindow, Platform, PlatformOptions, Tray } from './types.ts';
 import { createWindow } from './window.ts';
-import { connectDisplay } from './x11/connection.ts';
+import { connectDisplay, followScale } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
+
+/** One that never started has nothing to close. */
+const closeBrowser = (started: Promise<Browser>) =>
+  started.then(
+    (it) => it.close(),
+    () => {},
+  );
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
@@ -29,15 +37,18 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
 
   const windowClass = randomUUID();
   const parking = parkNewWindows(display, windowClass);
-  const browser = launchBrowser({
-    program,
-    profileDir: options.profileDir,
-    windowClass,
-    scale: display.scale,
-    features: options.features ?? [],
-  });
-  const popups = browser.then(({ devTools }) => openPopups(devTools, parking, display.scale));
-  popups.catch(() => {});
+  const startBrowser = () => {
+    const { scale } = display;
+    const { profileDir, features = [] } = options;
+    return launchBrowser({ program, profileDir, windowClass, scale, features });
+  };
+  const openPopupsOf = (started: Promise<Browser>) => {
+    const popups = started.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+    popups.catch(() => {});
+    return popups;
+  };
+  let browser = startBrowser();
+  const popups = openPopupsOf(browser);
   const session = connectSessionBus();
   const system = connectSystemBus();
 
@@ -54,17 +65,34 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   desktop.icon.catch(() => {});
   const windows = new Set<DesktopWindow>();
   let lastId = 0;
+  let tray: Tray | null = null;
 
   let closing = false;
-  const lost = browser
-    .then(
+  const endOfBrowser = async (): Promise<string> => {
+    const watched = browser;
+    const reason = await watched.then(
       ({ ended }) => ended,
       (error: Error) => error.message,
-    )
-    .then((reason) => {
-      for (const window of windows) window.destroy();
-      return closing ? new Promise<never>(() => {}) : reason;
+    );
+    if (watched !== browser) return endOfBrowser();
+    for (const window of windows) window.destroy();
+    return closing ? new Promise<never>(() => {}) : reason;
+  };
+
+  const rescaled = createSignal();
+  followScale(display, (scale) => {
+    if (closing) return;
+    const old = browser;
+    const tooOld = [...windows];
+    display.scale = scale;
+    browser = closeBrowser(old).then(() => {
+      parking.changeBrowser();
+      return startBrowser();
     });
+    desktop.popups = openPopupsOf(browser);
+    rescaled.raise();
+    for (const window of tooOld) window.destroy();
+  });
 
   return {
     displays: await followDisplays(display),
@@ -73,7 +101,8 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     power: followPower(session, system),
-    lost,
+    onRescaled: rescaled.subscribe,
+    lost: endOfBrowser(),
 
     createWindow(windowOptions) {
       lastId += 1;
@@ -82,23 +111,25 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
       window.on('closed', () => windows.delete(window));
       return window;
     },
-    createTray: (trayOptions) =>
-      createTray(
+    createTray(trayOptions) {
+      tray = createTray(
         {
           session,
           name: options.name,
           dense: display.scale > 1,
-          readPicture: async (file) => readPicture(await popups, file),
+          readPicture: async (file) => readPicture(await desktop.popups, file),
         },
         trayOptions,
-      ),
+      );
+      return tray;
+    },
+    get trayShown() {
+      return tray?.shown ?? false;
+    },
     async close() {
       closing = true;
       for (const window of windows) window.destroy();
-      await browser.then(
-        (it) => it.close(),
-        () => {},
-      );
+      await closeBrowser(browser);
       bridgeServer.close();
       display.client.terminate();
       for (const bus of [session, system]) (await bus)?.close();

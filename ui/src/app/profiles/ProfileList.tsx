@@ -5,7 +5,7 @@ import { UiDisc } from '../kit/page/Marks.tsx';
 import { ActionsMenu, type MenuAction } from '../kit/popover/ActionsMenu.tsx';
 import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkButton, TkIconButton } from '../kit/tool/Buttons.tsx';
 import type { ProfileCard } from './profileCards.ts';
 
 /** From this many on, a list is searched rather than read. */
@@ -110,16 +110,13 @@ export function ProfileList(props: ProfileListProps) {
                 {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
                 {card.server && <span className="profile-card__route">SERVER:&nbsp;{card.server}</span>}
               </div>
-              <button
-                type="button"
-                className="profile-card__menu"
-                aria-label={`Open actions for ${card.displayName}`}
+              <TkIconButton
+                icon={MoreIcon}
+                label={`Open actions for ${card.displayName}`}
                 aria-haspopup="menu"
                 disabled={busy}
                 onClick={({ currentTarget: anchor }) => setMenu(menu?.anchor === anchor ? null : { card, anchor })}
-              >
-                <MoreIcon size={17} />
-              </button>
+              />
             </li>
           ))}
         </ul>

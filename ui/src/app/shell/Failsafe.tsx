@@ -2,6 +2,7 @@ import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'r
 import { useTranslation } from 'react-i18next';
 import { ErrorIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
 import { LoadingScreen } from './LoadingScreen.tsx';
@@ -37,9 +38,9 @@ export class Failsafe extends Component<FailsafeProps, { reason: string | null }
 function ReloadButton() {
   const { t } = useTranslation();
   return (
-    <button type="button" className="loading-screen__action" onClick={() => window.location.reload()}>
+    <TkButton variant="primary" className="loading-screen__action" onClick={() => window.location.reload()}>
       {t('common.tryAgain')}
-    </button>
+    </TkButton>
   );
 }
 
