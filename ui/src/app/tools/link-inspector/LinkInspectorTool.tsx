@@ -47,6 +47,7 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
   const takePending = useEffectEvent(() => {
     if (!pending) return;
     linkHandOff.take(pending.id);
+    field.current?.focus();
     void inspect(pending.value);
   });
   useEffect(() => {

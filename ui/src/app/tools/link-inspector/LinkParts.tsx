@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { LinkTrail } from '../../../../../contract/index.ts';
 import { ForwardIcon, LinkIcon } from '../../kit/icons.ts';
+import { prefersReducedMotion } from '../../kit/media.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
@@ -81,27 +82,35 @@ export function LinkTrailPanel({ trail: { hops, incomplete } }: { trail: LinkTra
   return (
     <>
       <TkSectionLabel>{t('links.trail.title')}</TkSectionLabel>
-      <TkPanel className="links-trail">
-        <ol>
-          {hops.map((hop, at) => {
-            const Icon = at === 0 ? LinkIcon : ForwardIcon;
-            const isLast = at === hops.length - 1;
-            return (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a trail may come by one address twice, and never changes
-              <li key={at} className={classNames('links-trail__hop', isLast && 'links-trail__hop--last')}>
-                <Icon />
-                <code dir="ltr" title={hop}>
-                  {hopHost(hop)}
-                </code>
-              </li>
-            );
-          })}
-        </ol>
-        {incomplete && <p className="links-trail__warning">{t('links.trail.incomplete')}</p>}
-        {!incomplete && hops.length === 1 && <small>{t('links.trail.noRedirect')}</small>}
+      <TkPanel>
+        <div ref={takeOver} tabIndex={-1} className="links-trail">
+          <ol>
+            {hops.map((hop, at) => {
+              const Icon = at === 0 ? LinkIcon : ForwardIcon;
+              const isLast = at === hops.length - 1;
+              return (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a trail may come by one address twice, and never changes
+                <li key={at} className={classNames('links-trail__hop', isLast && 'links-trail__hop--last')}>
+                  <Icon />
+                  <code dir="ltr" title={hop}>
+                    {hopHost(hop)}
+                  </code>
+                </li>
+              );
+            })}
+          </ol>
+          {incomplete && <p className="links-trail__warning">{t('links.trail.incomplete')}</p>}
+          {!incomplete && hops.length === 1 && <small>{t('links.trail.noRedirect')}</small>}
+        </div>
       </TkPanel>
     </>
   );
+}
+
+/** The trail stands where the button was that asked for it; what it led to is to be seen below. */
+function takeOver(trail: HTMLElement | null): void {
+  trail?.scrollIntoView({ block: 'start', behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
+  if (document.activeElement === document.body) trail?.focus({ preventScroll: true });
 }
 
 const hopHost = (address: string): string => (URL.canParse(address) && new URL(address).host) || address;
