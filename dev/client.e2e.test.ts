@@ -44,3 +44,10 @@ test('judges a link that the browser sends, with the word of the model on this c
   await main.waitFor('Imitates PayPal');
   await main.waitFor('reads the address only');
 });
+
+test('runs no script in its pages but their own', async () => {
+  const { main, open } = await start('accounts');
+  await open('network');
+  const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
+  expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
+});

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { AccountsIcon, AddIcon, DeleteIcon, MoreIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction } from '../kit/popover/ActionsMenu.tsx';
 import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
@@ -50,12 +51,14 @@ export function ProfileList(props: ProfileListProps) {
   };
   return (
     <>
-      <header className="profiles-head">
-        <h1>Network Access Profiles</h1>
-        <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
-          Accounts
-        </TkButton>
-      </header>
+      <UiPageTitle
+        title="Network Access Profiles"
+        action={
+          <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
+            Accounts
+          </TkButton>
+        }
+      />
       {hasFilter && (
         <div className="profiles-filter">
           <input

@@ -1,12 +1,14 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useRef } from 'react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { startLanguages } from '../../i18n.ts';
 import { useDialogFocusTrap } from './focus.ts';
 import { useDialogEnterKey, useEscapeKey } from './keys.ts';
 import { ModalDialog } from './ModalDialog.tsx';
 import { OVERLAY_ROOT_ID, useOverlayModalOpen } from './overlays.ts';
 import { usePresence } from './presence.ts';
 
+beforeAll(startLanguages);
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
