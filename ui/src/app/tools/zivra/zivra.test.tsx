@@ -265,3 +265,8 @@ test('an answer loads nothing, runs nothing, and opens only web addresses, in th
   if (links[0]) fireEvent.click(links[0]);
   expect(open).toHaveBeenCalledExactlyOnceWith('https://www.example.com/');
 });
+
+test('an answer that cannot be drawn stands as it was written', () => {
+  const answer = '>'.repeat(4000);
+  expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
+});
