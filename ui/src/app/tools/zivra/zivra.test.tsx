@@ -121,8 +121,9 @@ test('a late answer goes to the conversation that asked, or nowhere', async () =
     return zivra.send(question);
   };
   const first = ask('Slow');
+  zivra.write('For this company alone');
   await switchTo({ ...GRANTED, accountKey: 'ana@other.example|other' });
-  expect(zivra.state.getState().asking).toBeNull();
+  expect(zivra.state.getState()).toMatchObject({ asking: null, draft: '' });
   answer(says('Late', { event: 'proposal', data: { capability: 'scan.cancel' } }));
   await first;
   await settle();
