@@ -5,10 +5,14 @@ import {
   fetchProtectionStats,
   REALTIME_PROTECTION_FEATURE,
 } from '../security/protectionRequests.ts';
-import { loadWidgetEntries } from './toolEntries.ts';
+import { createEntryStore, type EntryToolId } from './entries/entryStore.ts';
 import type { ToolStatuses } from './toolStatus.ts';
 
-const countEntries = async (toolId: string) => ({ count: (await loadWidgetEntries(toolId)).length });
+async function countEntries(toolId: EntryToolId) {
+  const entries = createEntryStore(toolId);
+  if (!(await entries.load())) throw new Error('Nobody could say.');
+  return { count: entries.getState()?.length ?? 0 };
+}
 
 async function readProtection() {
   const { enrolled, features } = await fetchProtectionCategories();

@@ -2,11 +2,13 @@ import { type StoredEntry, versionOf } from './mergeEntries.ts';
 
 type Entries<E extends StoredEntry> = readonly E[];
 
-/** The entry with the changes of a form, newer than any version that is there. It may have been deleted meanwhile. */
+/** The entry with the changes of a form. It may have been deleted meanwhile, and others may have changed it since. */
 export const putEntry =
   <E extends StoredEntry>(opened: E, changes: Partial<E>, now: number) =>
-  (all: Entries<E>): E[] => {
+  (all: Entries<E>): Entries<E> => {
     const current = all.find(({ id }) => id === opened.id) ?? opened;
+    // A change that had to wait. The clock may have been set back, so the time alone does not tell.
+    if (versionOf(current) > Math.max(now, versionOf(opened))) return all;
     const changed = { ...current, ...changes, updatedAt: Math.max(now, versionOf(current) + 1) };
     return [changed, ...all.filter(({ id }) => id !== opened.id)];
   };
