@@ -1,4 +1,4 @@
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   PickFileOptions,
@@ -26,24 +26,35 @@ export function createFileRequests(
     }
   }
 
-  async function saveTextFile({ defaultName, filters, content }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
+  async function saveTextFile({
+    title,
+    defaultName,
+    filters,
+    content,
+  }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
     const path = await dialogs.saveFile({
       window: mainWindow.window,
+      title,
       defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
       filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
     });
     if (!path) return { canceled: true };
+    const unfinished = `${path}.part`;
     try {
-      await writeFile(path, content ?? '');
+      // A full disk leaves an older file as it was. What is saved may hold passwords.
+      await writeFile(unfinished, content ?? '', { mode: 0o600 });
+      await rename(unfinished, path);
       return { path };
     } catch (error) {
+      await rm(unfinished, { force: true }).catch(() => {});
       return { error: (error as Error).message };
     }
   }
 
-  async function pickFile({ filters = [], defaultPath }: PickFileOptions = {}): Promise<string> {
+  async function pickFile({ title, filters = [], defaultPath }: PickFileOptions = {}): Promise<string> {
     const [path = ''] = await dialogs.openFiles({
       window: mainWindow.window,
+      title,
       filters,
       defaultPath: defaultPath || shell.folder('home'),
     });
