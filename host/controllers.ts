@@ -37,6 +37,8 @@ export function createControllers(services: Services) {
     showNativeNotification: createNativeNotifications(services, mainWindow),
   });
 
+  const clipboard = createClipboardRequests(services);
+
   // Whatever answers pages has its line here.
   const pages = createPageDispatch(services.log, [
     appearance,
@@ -47,7 +49,7 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
-    createClipboardRequests(services),
+    clipboard,
     createAccountGate(services),
     createAccountImages(services),
     createActiveAccount(services),
@@ -56,5 +58,5 @@ export function createControllers(services: Services) {
     createWebWindows(services),
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
 }

@@ -40,13 +40,15 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
       ...toolWindows.windows.map((tool) => tool.window),
     ],
     beforeQuit() {
+      void clipboard.clearCopiedSecret();
       toolWindows.hideAllWidgetWindows();
       pushSockets.closeSocketServers();
       backend.stop();
     },
   });
   const { platform, backend, lifecycle, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } =
+    createControllers(services);
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();
