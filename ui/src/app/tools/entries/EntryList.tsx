@@ -15,14 +15,15 @@ interface EntryListProps {
   isEmpty: boolean;
   words: { loading: string; failed: string; emptyTitle: string; emptyBody: string; noMatch: string };
   EmptyIcon: IconComponent;
-  /** None when nothing was found. */
-  rows: ReactNode[];
+  isFound: boolean;
+  /** The rows. */
+  children: ReactNode;
   toast: ReactNode;
 }
 
 /** The middle of a tool that keeps entries, whatever there is to show. */
 export function EntryList(props: EntryListProps) {
-  const { status, message, onDismiss, onRetry, isEmpty, words, EmptyIcon, rows, toast } = props;
+  const { status, message, onDismiss, onRetry, isEmpty, words, EmptyIcon, isFound, children, toast } = props;
   const { t } = useTranslation();
   const content = () => {
     if (status === 'loading') {
@@ -52,7 +53,7 @@ export function EntryList(props: EntryListProps) {
         </div>
       );
     }
-    return rows.length > 0 ? rows : <p className="tk-empty">{words.noMatch}</p>;
+    return isFound ? children : <p className="tk-empty">{words.noMatch}</p>;
   };
   return (
     <>

@@ -47,6 +47,7 @@ export function PasswordForm({ start, draft, store, secrets, onClose, onDelete }
     disabled: isBusy,
     autoComplete: 'off',
     spellCheck: false,
+    dir: 'ltr',
     onChange: ({ target }: { target: { value: string } }) =>
       setFields({ ...fields, [name]: typedText(fields[name], target.value, LIMITS[name]) }),
   });

@@ -44,15 +44,7 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
       onClick={onOpen}
       trailing={
         <>
-          <button
-            type="button"
-            className={classNames('vault-secret', shown && 'vault-secret--shown')}
-            aria-label={shown ? undefined : toggleLabel}
-            title={toggleLabel}
-            onClick={only(onToggle)}
-          >
-            {shown || HIDDEN}
-          </button>
+          <SecretButton shown={shown} label={toggleLabel} onToggle={onToggle} />
           <TkIconButton
             icon={CopyIcon}
             label={t('widgets.content.passwordVault.copyPasswordTitle')}
@@ -69,3 +61,32 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
     />
   );
 }
+
+interface SecretButtonProps {
+  shown: string | undefined;
+  label: string;
+  onToggle: () => void;
+}
+
+/** Nobody can select the text of a true button, and a part of a password may be wanted. */
+const SecretButton = ({ shown, label, onToggle }: SecretButtonProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: see above
+  <span
+    role="button"
+    tabIndex={0}
+    className={classNames('vault-secret', shown && 'vault-secret--shown')}
+    aria-label={shown ? undefined : label}
+    title={label}
+    onClick={(event) => {
+      event.stopPropagation();
+      if (getSelection()?.isCollapsed !== false) onToggle();
+    }}
+    onKeyDown={(event) => {
+      if (event.key !== 'Enter' && event.key !== ' ') return;
+      event.preventDefault();
+      onToggle();
+    }}
+  >
+    {shown || HIDDEN}
+  </span>
+);

@@ -45,6 +45,7 @@ export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: 
   const field = (name: keyof NoteFields) => ({
     value: fields[name],
     disabled: isBusy,
+    dir: 'auto',
     onChange: ({ target }: { target: { value: string } }) =>
       setFields({ ...fields, [name]: typedText(fields[name], target.value, LIMITS[name]) }),
   });

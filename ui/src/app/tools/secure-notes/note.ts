@@ -28,6 +28,16 @@ export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
   });
 }
 
+/** Of the notes that have been opened, by their ids. */
+export type NoteTexts = ReadonlyMap<string, string>;
+
+export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string): SecureNote[] {
+  const wanted = query.trim().toLowerCase();
+  return notes.filter(({ id, title }) =>
+    [title, texts.get(id) ?? ''].some((text) => text.toLowerCase().includes(wanted)),
+  );
+}
+
 export const firstNonEmptyLine = (text: string): string =>
   text
     .split('\n')

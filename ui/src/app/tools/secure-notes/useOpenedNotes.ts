@@ -1,25 +1,24 @@
 import { useEffect, useState } from 'react';
 import type { OpenedSecrets } from '../entries/openedSecrets.ts';
-import type { SecureNote } from './note.ts';
+import type { NoteTexts, SecureNote } from './note.ts';
 
-/** Opens the notes one by one, for the search and for the previews. Draws anew when it is through with them. */
-export function useOpenedNotes(notes: readonly SecureNote[], secrets: OpenedSecrets): void {
-  const [, setOpened] = useState(0);
+/** Opens the notes one by one, for the search and for the previews; their texts come together when all are open. */
+export function useOpenedNotes(notes: readonly SecureNote[], secrets: OpenedSecrets): NoteTexts {
+  const [texts, setTexts] = useState<NoteTexts>(new Map());
   useEffect(() => {
-    const closed = notes.filter(({ secret }) => secrets.peek(secret) === undefined);
-    if (closed.length === 0) return;
     let isOver = false;
     const openAll = async () => {
-      for (const { secret } of closed) {
+      for (const { secret } of notes) {
         if (isOver) return;
         // One that does not open is found by its title only.
-        await secrets.open(secret).catch(() => secrets.remember(secret, ''));
+        if (secrets.peek(secret) === undefined) await secrets.open(secret).catch(() => secrets.remember(secret, ''));
       }
-      if (!isOver) setOpened((passes) => passes + 1);
+      if (!isOver) setTexts(new Map(notes.map(({ id, secret }) => [id, secrets.peek(secret) ?? ''])));
     };
     void openAll();
     return () => {
       isOver = true;
     };
   }, [notes, secrets]);
+  return texts;
 }
