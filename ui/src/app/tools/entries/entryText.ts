@@ -5,6 +5,9 @@ export const timeOf = (value: unknown): number => (typeof value === 'number' ? v
 /** Never with half a character at its end: no storage takes that. */
 export const cutText = (text: string, length: number): string => text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
-/** What a field takes: typing ends at the limit, but what was pasted stays whole until somebody has seen that it is too long. */
+/**
+ * What a field takes whose text nobody can get again: typing ends at the limit, and what was pasted stays whole, for
+ * the user to shorten.
+ */
 export const typedText = (before: string, after: string, limit: number): string =>
-  after.length > limit && after.length <= before.length + 1 ? cutText(after, limit) : after;
+  after.length > limit && after.length === before.length + 1 && before.length <= limit ? before : after;

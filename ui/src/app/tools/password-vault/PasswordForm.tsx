@@ -6,7 +6,7 @@ import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkField } from '../../kit/tool/Field.tsx';
 import type { Draft } from '../entries/draft.ts';
 import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
-import { typedText } from '../entries/entryText.ts';
+import { cutText, typedText } from '../entries/entryText.ts';
 import type { ToolEntries } from '../entries/useEntries.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { LIMITS, type VaultEntry } from './vaultEntry.ts';
@@ -42,6 +42,8 @@ export function PasswordForm({ start, draft, store, secrets, onClose, onDelete }
     );
   }
 
+  const limited = (name: keyof VaultFields, text: string) =>
+    name === 'password' ? typedText(fields.password, text, LIMITS.password) : cutText(text, LIMITS[name]);
   const field = (name: keyof VaultFields) => ({
     value: fields[name],
     disabled: isBusy,
@@ -49,7 +51,7 @@ export function PasswordForm({ start, draft, store, secrets, onClose, onDelete }
     spellCheck: false,
     dir: 'ltr',
     onChange: ({ target }: { target: { value: string } }) =>
-      setFields({ ...fields, [name]: typedText(fields[name], target.value, LIMITS[name]) }),
+      setFields({ ...fields, [name]: limited(name, target.value) }),
   });
   const toggleLabel = isShown
     ? t('widgets.content.passwordVault.hidePasswordTitle')

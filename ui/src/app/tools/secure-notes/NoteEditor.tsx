@@ -4,7 +4,7 @@ import { LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
 import { TkField } from '../../kit/tool/Field.tsx';
 import type { Draft } from '../entries/draft.ts';
 import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
-import { typedText } from '../entries/entryText.ts';
+import { cutText, typedText } from '../entries/entryText.ts';
 import type { ToolEntries } from '../entries/useEntries.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
@@ -42,12 +42,14 @@ export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: 
     );
   }
 
+  const limited = (name: keyof NoteFields, text: string) =>
+    name === 'text' ? typedText(fields.text, text, LIMITS.text) : cutText(text, LIMITS.title);
   const field = (name: keyof NoteFields) => ({
     value: fields[name],
     disabled: isBusy,
     dir: 'auto',
     onChange: ({ target }: { target: { value: string } }) =>
-      setFields({ ...fields, [name]: typedText(fields[name], target.value, LIMITS[name]) }),
+      setFields({ ...fields, [name]: limited(name, target.value) }),
   });
   return (
     <EntryForm
