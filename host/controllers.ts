@@ -1,6 +1,5 @@
 import { createAccountGate } from './accounts/accountGate.ts';
 import { createAccountImages } from './accounts/accountImages.ts';
-import { createActiveAccount } from './activeAccount.ts';
 import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
@@ -11,6 +10,9 @@ import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
+import { createZivraAccess } from './tools/zivra/access.ts';
+import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
+import { createZivraChat } from './tools/zivra/chat.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -29,12 +31,15 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const zivraAccess = createZivraAccess(services, toolWindows);
 
   const pushSockets = createPushSockets(services);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
     showNativeNotification: createNativeNotifications(services, mainWindow),
+    receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
+    zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
   const clipboard = createClipboardRequests(services);
@@ -52,10 +57,12 @@ export function createControllers(services: Services) {
     clipboard,
     createAccountGate(services),
     createAccountImages(services),
-    createActiveAccount(services),
     createConnectionRelay(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    zivraAccess,
+    createZivraChat(services, zivraAccess),
+    createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
   return { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };

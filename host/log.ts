@@ -18,8 +18,8 @@ export function createLog({ development }: { development: boolean }, startupLog:
       const entry = `${new Date().toISOString()} [main] ${line}\n`;
       attempt(() => writeSync(process.stderr.fd, entry));
       attempt(() => {
-        mkdirSync(dirname(startupLog), { recursive: true });
-        appendFileSync(startupLog, entry);
+        mkdirSync(dirname(startupLog), { recursive: true, mode: 0o700 });
+        appendFileSync(startupLog, entry, { mode: 0o600 });
       });
     },
   };

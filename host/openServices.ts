@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
@@ -7,7 +6,8 @@ import { engineFeatures } from './engineFeatures.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { pageStorageDir, resolvePaths } from './paths.ts';
+import { openPrivateFolder, pageStorageDir, resolvePaths } from './paths.ts';
+import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Log, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
 
@@ -26,7 +26,11 @@ export async function openServices(
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
   const paths = resolvePaths(env, application, socketDirectory, log);
-  mkdirSync(paths.appData, { recursive: true });
+  try {
+    openPrivateFolder(paths.appData);
+  } catch (error) {
+    log.devError('Settings cannot be kept:', error);
+  }
   const settings = loadSettings(env, paths.installPrefix, application.development, log);
 
   const platform = await openPlatform({
@@ -35,7 +39,7 @@ export async function openServices(
     profileDir: pageStorageDir(paths.configHome),
     browser: settings.browser ?? undefined,
     features: engineFeatures(env, launch.args),
-    bridge: { ...served.pages, externalLinks: settings.externalLinks },
+    bridge: { ...served.pages, outdates: outdatedPushes, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
   const broadcastToRenderer: Services['broadcastToRenderer'] = (channel, payload) => {

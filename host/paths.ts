@@ -63,18 +63,23 @@ export function runtimeDir(env: Environment): string {
 export function openSocketDirectory(env: Environment, log: Log): string | null {
   const path = runtimeDir(env);
   try {
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
+    openPrivateFolder(path);
+    return path;
   } catch (error) {
     log.devError(`No push sockets, ${path} cannot be used:`, error);
     return null;
   }
+}
+
+/** Closed to other users, whoever made it. */
+export function openPrivateFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
   try {
     chmodSync(path, 0o700);
   } catch {
-    // It was made with this mode.
+    // It was made with this mode, or nothing there can be changed.
   }
-  return path;
 }
 
 /** Where the browser keeps the pages' web storage. An older version had another name for it. */

@@ -87,7 +87,7 @@ export async function openWindow(
     allowNavigation: (url) => options.allowNavigation?.(url) ?? (!options.bridge || isSamePage(url, page.requested)),
     allowClose: owner.allowClose,
     newWindow: (url) => options.onNewWindow?.(url),
-    showsFailures: !options.bridge,
+    isOwn: options.bridge ?? false,
   });
   const paintBackground = (color: string) => {
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) });
@@ -129,7 +129,10 @@ function dress(session: Session, options: WindowOptions, xWindow: XWindow) {
   });
   session.tell('Runtime.addBinding', { name: DRAG_REPORTER, executionContextName: manners.worldName });
   session.tell('Page.addScriptToEvaluateOnNewDocument', manners);
+  if (!options.frameless) return;
 
+  // Without this the browser keeps the script's reports to itself.
+  session.tell('Runtime.enable');
   let start: { pointer: Point; bounds: Rect } = { pointer: { x: 0, y: 0 }, bounds: xWindow.bounds };
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== DRAG_REPORTER) return;

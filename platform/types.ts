@@ -62,6 +62,8 @@ export interface PlatformOptions {
 export interface BridgeHost {
   request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
   message(from: DesktopWindow, channel: string, args: unknown[]): void;
+  /** Whether a push makes an older one worthless that its page has not got to yet; without a rule none does. */
+  outdates: { [C in PushChannel]?: (newer: PushPayloads[C], older: PushPayloads[C]) => boolean };
   /** What the pages find on the bridge without asking. */
   externalLinks: ExternalLinks;
 }
@@ -90,7 +92,10 @@ export interface WindowOptions {
   parent?: DesktopWindow;
   /** Installs `desktopBridge` before the page's first script. */
   bridge?: boolean;
-  /** Whether the window may close when the user or the desktop asks. Default: yes. */
+  /**
+   * Whether the window may close when the user or the desktop asks. Default: yes. A page without the bridge closes
+   * unasked as long as nobody has used it.
+   */
   allowClose?: () => boolean;
   /**
    * Whether the main frame may go to another document; redirects are asked about too. Default: yes, but with the
@@ -152,6 +157,7 @@ export interface WindowEvents {
   'load-failed': { code: number; description: string; url: string; mainFrame: boolean };
   /** Another document, or another place in the same one. */
   navigated: { url: string; mainFrame: boolean; sameDocument: boolean };
+  /** Only of pages that have the bridge. */
   console: { level: 'debug' | 'info' | 'warning' | 'error'; text: string; source: string; line: number };
   'page-gone': { reason: string };
 }

@@ -40,7 +40,7 @@ test('a text is saved where the user says, and nowhere when the user cancels', a
 
   // What cannot be written leaves the older file alone.
   services.platform.dialogAnswers.push([path]);
-  mkdirSync(`${path}.part`);
+  mkdirSync(`${path}.${process.pid}.part`);
   expect(await requests['save-text-file'](page, { content: 'new' })).toHaveProperty('error');
   expect(readFileSync(path, 'utf8')).toBe('a;b');
 });

@@ -26,27 +26,19 @@ export function createFileRequests(
     }
   }
 
-  async function saveTextFile({
-    title,
-    defaultName,
-    filters,
-    content,
-  }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
-    const path = await dialogs.saveFile({
-      window: mainWindow.window,
-      title,
-      defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
-      filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
-    });
-    if (!path) return { canceled: true };
-    const unfinished = `${path}.part`;
+  async function saveTextFile(options: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
+    const { title, defaultName, filters, content } = options;
     try {
-      // A full disk leaves an older file as it was. What is saved may hold passwords.
-      await writeFile(unfinished, content ?? '', { mode: 0o600 });
-      await rename(unfinished, path);
+      const path = await dialogs.saveFile({
+        window: mainWindow.window,
+        title,
+        defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
+        filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
+      });
+      if (!path) return { canceled: true };
+      await replaceFile(path, content ?? '');
       return { path };
     } catch (error) {
-      await rm(unfinished, { force: true }).catch(() => {});
       return { error: (error as Error).message };
     }
   }
@@ -80,4 +72,16 @@ export function createFileRequests(
       },
     } satisfies PageHandlers,
   };
+}
+
+/** A full disk leaves an older file as it was. Only the user may read the new one: it can hold passwords. */
+async function replaceFile(path: string, content: string): Promise<void> {
+  const unfinished = `${path}.${process.pid}.part`;
+  try {
+    await writeFile(unfinished, content, { mode: 0o600 });
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {});
+    throw error;
+  }
 }

@@ -47,6 +47,8 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
           reportError(error);
         }
       }
+      // What the page does about it goes first.
+      if (message[3]) setTimeout(() => post(['ready-for-more']));
       return;
     }
     const [kind, id, value] = message;

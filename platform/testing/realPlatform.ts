@@ -34,6 +34,7 @@ export async function startRealPlatform(): Promise<RealPlatform> {
   const host: BridgeHost = {
     request: async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`)),
     message: () => {},
+    outdates: {},
     externalLinks: {},
   };
   const platform = await openPlatform({

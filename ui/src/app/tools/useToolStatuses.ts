@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
+import { createEntryStore, type EntryToolId } from './entries/entryStore.ts';
+import { fetchPcScanStatus } from './pc-scan/pcScanRequests.ts';
 import {
-  fetchPcScanStatus,
   fetchProtectionCategories,
   fetchProtectionStats,
   REALTIME_PROTECTION_FEATURE,
-} from '../security/protectionRequests.ts';
-import { createEntryStore, type EntryToolId } from './entries/entryStore.ts';
+} from './protection-rules/protectionRulesRequests.ts';
 import type { ToolStatuses } from './toolStatus.ts';
 
 async function countEntries(toolId: EntryToolId) {

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import {
   listVaultEntries,
   validVaultEntries,
@@ -12,7 +12,7 @@ import { vaultFormFault } from '../password-vault/vaultForm.ts';
 import { noteDateText, noteFault, noteTitle } from '../secure-notes/note.ts';
 import { typedText } from './entryText.ts';
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 const { t } = i18next;
 
 test.each([

@@ -2,13 +2,20 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { installFakeLocks } from '../../../testing/fakeLocks.ts';
 import { startLanguages } from '../../i18n.ts';
 import PasswordVault from '../password-vault/PasswordVault.tsx';
 import SecureNotes from '../secure-notes/SecureNotes.tsx';
 
 let fake: FakeBridge;
 let stored: Record<string, unknown>[];
-const settle = () => act(async () => void (await new Promise((done) => setTimeout(done, 20))));
+let unlocked: () => Promise<void>;
+const settle = () =>
+  act(async () => {
+    // Sealing goes on beside the page.
+    await new Promise((done) => setTimeout(done, 20));
+    await unlocked();
+  });
 const press = async (name: string | RegExp, which = 0) => {
   fireEvent.click(screen.getAllByRole('button', { name })[which] as Element);
   await settle();
@@ -27,11 +34,8 @@ beforeEach(() => {
     if (method === 'POST') stored = structuredClone((json as { entries: typeof stored }).entries);
     return { entries: structuredClone(stored) };
   });
-  // Pages of their own have locks in common; here there is one page.
-  vi.stubGlobal('navigator', {
-    locks: { request: async (_: string, work: () => unknown) => work() },
-    clipboard: { writeText: vi.fn(async () => {}) },
-  });
+  unlocked = installFakeLocks();
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
 });
 afterEach(cleanup);
 

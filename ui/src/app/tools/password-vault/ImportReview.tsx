@@ -55,7 +55,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
     >
       <TkNotice>{message}</TkNotice>
       {refused > 0 && (
-        <TkNotice tone="warning">{t('widgets.content.passwordVault.unableImportCount', { count: refused })}</TkNotice>
+        <TkNotice tone="warning">{t('widgets.content.passwordVault.notImported', { number: refused })}</TkNotice>
       )}
       {entries.map((entry) => {
         const name = vaultDisplayUrl(t, entry);

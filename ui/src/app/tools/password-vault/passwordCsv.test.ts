@@ -1,10 +1,10 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { csvText, parseCsvRows } from './csv.ts';
 import { detectPasswordCsvFormat, EXPORT_LAYOUTS, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 const { t } = i18next;
 
 test('cells keep their commas, quotes and line ends, there and back', () => {
