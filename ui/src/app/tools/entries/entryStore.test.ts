@@ -45,17 +45,15 @@ const open = async () => {
 };
 const entry = (id: string, createdAt: number): StoredEntry => ({ id, createdAt, url: id, username: '' });
 const ids = (entries: readonly StoredEntry[] | null) => entries?.map(({ id }) => id);
-/** Long enough for everything that goes on by itself. */
-const settle = () => new Promise((done) => setTimeout(done, 20));
 
 test('two windows that know different lists delete nothing of each other', async () => {
   stored = [entry('old', 1)];
   const [one, other] = [await open(), await open()];
   await one.change(addEntry(entry('one', 2)));
-  await settle();
+  await one.load();
   await other.change(addEntry(entry('other', 3)));
   await other.change(removal(entry('old', 1)).remove);
-  await settle();
+  await other.load();
   expect(ids(stored)).toEqual(['other', 'one']);
   await one.load();
   expect(ids(one.getState())).toEqual(['other', 'one']);
@@ -66,11 +64,11 @@ test.each([['dead'], ['dies after it'], ['full']] as const)(
   async (fault) => {
     stored = [entry('edited', 1), entry('gone', 2), entry('deleted elsewhere', 3)];
     const window = await open();
-    faults = [fault, fault, fault, fault, fault, fault];
+    faults = new Array(20).fill(fault);
     await window.change(putEntry(entry('edited', 1), { username: 'ana' }, 10));
     await window.change(removal(entry('gone', 2)).remove);
     await window.change(addEntry(entry('new', 4)));
-    await settle();
+    await window.load();
     expect(ids(JSON.parse(kept.get(KEPT) ?? '[]'))).toEqual(expect.arrayContaining(['new', 'edited']));
 
     // Another window takes over, after a restart for example.

@@ -110,12 +110,12 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   }
 
   let next: Promise<boolean> | null = null;
-  /** An exchange that still waits for its turn takes along whatever comes until then. */
+  /** An exchange that still waits for its turn takes along whatever comes until then. Never rejects. */
   const synchronise = () => {
     next ??= inTurnWithBackend(() => {
       next = null;
       return exchange();
-    });
+    }).catch(() => false);
     return next;
   };
 
