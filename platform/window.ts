@@ -56,6 +56,7 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
     load: (address) => whenOpen(({ page }) => page.navigate(address)),
     reload: ({ bypassCache = false } = {}) => whenOpen(({ page }) => page.reload(bypassCache)),
     run: async (expression) => (await opened).page.run(expression),
+    printToPdf: async (file) => (await opened).page.print(file),
     send: (channel, payload) => link.send(['push', channel, payload]),
     on: events.on,
   };
