@@ -118,6 +118,8 @@ export const bridgeMembers = {
   startAdAuth: message('trigger-ad-auth', of<() => void>()),
   getSecret: request('get-secret', of<() => string>()),
   getPort: request('get-port', of<() => number>()),
+  /** Whether what a page stores now reaches the disk. */
+  hasStorageRoom: request('has-storage-room', of<() => boolean>()),
   getToolPassPhrase: request('get-tool-pass-phrase', of<() => string>()),
 
   // The application and its main window

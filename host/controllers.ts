@@ -47,6 +47,8 @@ export function createControllers(services: Services) {
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
+  const clipboard = createClipboardRequests(services);
+
   // Whatever answers pages has its line here.
   const pages = createPageDispatch(services.log, [
     appearance,
@@ -57,7 +59,7 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
-    createClipboardRequests(services),
+    clipboard,
     createAccountGate(services),
     createAccountImages(services),
     createConnectionRelay(services),
@@ -73,5 +75,5 @@ export function createControllers(services: Services) {
     createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
 }

@@ -18,13 +18,15 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
       ...toolWindows.windows.map((tool) => tool.window),
     ],
     beforeQuit() {
+      void clipboard.clearCopiedSecret();
       toolWindows.hideAllWidgetWindows();
       pushSockets.closeSocketServers();
       backend.stop();
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } =
+    createControllers(services);
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();

@@ -1,5 +1,5 @@
 /** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { BackendRecord } from '../../contract/index.ts';
@@ -24,7 +24,10 @@ const disk: Disk = {
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
   write(path, content, encoding) {
     mkdirSync(dirname(join(appData, path)), { recursive: true });
-    writeFileSync(join(appData, path), content, encoding);
+    // A full disk leaves the older file.
+    const unfinished = join(appData, `${path}.part`);
+    writeFileSync(unfinished, content, encoding);
+    renameSync(unfinished, join(appData, path));
   },
   remove: (path) => rmSync(join(appData, path), { force: true }),
 };

@@ -108,7 +108,8 @@ test('a requested tool opens, or the page that stands for it', async () => {
   act(() => root.requestedTool.setState('secure-notes'));
   await settle();
   expect(root.requestedTool.getState()).toBeNull();
-  expect(screen.getAllByRole('button', { name: 'Back to Tools' })).not.toHaveLength(0);
+  // The tool's code has to be read first.
+  await screen.findAllByRole('button', { name: 'Back to Tools' }, { timeout: 10_000 });
 
   act(() => root.requestedTool.setState('file-transfer'));
   await settle();

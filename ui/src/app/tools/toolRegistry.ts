@@ -48,13 +48,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.password-vault',
     ...onThisComputer,
     Icon: PasswordVaultIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./password-vault/PasswordVault.tsx')),
   },
   'secure-notes': {
     summaryKey: 'tools.summary.secure-notes',
     ...onThisComputer,
     Icon: SecureNotesIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./secure-notes/SecureNotes.tsx')),
   },
   'protection-rules': {
     summaryKey: 'tools.summary.protection-rules',
