@@ -5,6 +5,7 @@ import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
+import { createRemoteSessions } from './remote/remoteSessions.ts';
 import { createApplicationRequests } from './requests/application.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
@@ -29,11 +30,15 @@ export function createControllers(services: Services) {
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
 
+  const showNativeNotification = createNativeNotifications(services, mainWindow);
+  const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
+
   const pushSockets = createPushSockets(services);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
-    showNativeNotification: createNativeNotifications(services, mainWindow),
+    showNativeNotification,
+    ...remoteSessions.pushActions,
   });
 
   // Whatever answers pages has its line here.
@@ -52,7 +57,8 @@ export function createControllers(services: Services) {
     createConnectionRelay(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    remoteSessions,
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages };
 }

@@ -28,14 +28,7 @@ type LaterChannel = OneOf<
   | 'set-security-reminders'
   | 'zivra-chat'
   | 'zivra-run-capability'
-  | 'open-rdp-session'
-  | 'close-rdp-session'
-  | 'rdp-get-pending-consent'
-  | 'term-subscribe'
-  | 'oscreen-capture-ready'
-  | 'oscreen-capture-source'
   | 'qkd-prompt-response'
-  | 'oscreen-capture-message'
 >;
 
 type Channel = RequestChannel | MessageChannel;

@@ -53,6 +53,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     windows: () => [
       ...(mainWindow.window ? [mainWindow.window] : []),
       ...toolWindows.windows.map((tool) => tool.window),
+      ...remoteSessions.windows,
     ],
     beforeQuit() {
       toolWindows.hideAllWidgetWindows();
@@ -61,7 +62,8 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     },
   });
   const { platform, backend, lifecycle, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const { appearance, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages } =
+    createControllers(services);
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();

@@ -35,10 +35,10 @@ export interface Browser {
 export interface BrowserOptions {
   program: string;
   profileDir: string;
-  /** Marks this browser's windows on the display. */
-  windowClass: string;
-  scale: number;
   features: string[];
+  /** What sets a browser with windows apart from one without. */
+  role: string[];
+  env?: NodeJS.ProcessEnv;
 }
 
 /** What the browser's first window shows until it is put to use. */
@@ -53,6 +53,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const deadline = Date.now() + PROFILE_RELEASE_MS;
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
+      env: { ...process.env, ...options.env },
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
     const ended = endOf(child);
@@ -71,15 +72,20 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   }
 }
 
-function browserArguments({ profileDir, windowClass, scale, features }: BrowserOptions): string[] {
+/** For a browser with one window; the class marks all its windows on the display. */
+export const withWindows = (windowClass: string, scale: number): string[] => [
+  `--app=${START_PAGE}`,
+  `--class=${windowClass}`,
+  `--force-device-scale-factor=${scale}`,
+  // Positions and docking need X11; under Wayland this is XWayland.
+  '--ozone-platform=x11',
+];
+
+function browserArguments({ profileDir, features, role }: BrowserOptions): string[] {
   return [
+    ...role,
     '--remote-debugging-pipe',
     `--user-data-dir=${profileDir}`,
-    `--app=${START_PAGE}`,
-    `--class=${windowClass}`,
-    `--force-device-scale-factor=${scale}`,
-    // Positions and docking need X11; under Wayland this is XWayland.
-    '--ozone-platform=x11',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

@@ -140,7 +140,12 @@ function dress(session: Session, options: WindowOptions, xWindow: XWindow) {
 }
 
 /** Puts `desktopBridge` into every document of the window, and takes the connections that they make. */
-function layBridge(session: Session, mainFrame: string, { bridgeServer, bridgeHost }: WindowDesktop, link: BridgeLink) {
+export function layBridge(
+  session: Session,
+  mainFrame: string,
+  { bridgeServer, bridgeHost }: WindowDesktop,
+  link: BridgeLink,
+) {
   const source = pageScript(
     installBridge,
     {

@@ -1,17 +1,20 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import { startBridgeServer } from './bridge/server.ts';
-import { findBrowser, launchBrowser } from './browser.ts';
+import { findBrowser, launchBrowser, withWindows } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
 import { followPower } from './dbus/power.ts';
 import { createTray } from './dbus/tray.ts';
-import type { WindowDesktop } from './openWindow.ts';
+import type { openWindow, WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
+import { openScreenReader, primaryScreen, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions } from './types.ts';
+import type { DesktopWindow, Platform, PlatformOptions, WindowOptions } from './types.ts';
+import { isWaylandSession } from './waylandSession.ts';
 import { createWindow } from './window.ts';
 import { connectDisplay } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
@@ -29,13 +32,8 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
 
   const windowClass = randomUUID();
   const parking = parkNewWindows(display, windowClass);
-  const browser = launchBrowser({
-    program,
-    profileDir: options.profileDir,
-    windowClass,
-    scale: display.scale,
-    features: options.features ?? [],
-  });
+  const { profileDir, features = [] } = options;
+  const browser = launchBrowser({ program, profileDir, features, role: withWindows(windowClass, display.scale) });
   const popups = browser.then(({ devTools }) => openPopups(devTools, parking, display.scale));
   popups.catch(() => {});
   const session = connectSessionBus();
@@ -66,8 +64,17 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
       return closing ? new Promise<never>(() => {}) : reason;
     });
 
+  function addWindow(windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
+    lastId += 1;
+    const window = createWindow(desktop, lastId, windowOptions, open);
+    windows.add(window);
+    window.on('closed', () => windows.delete(window));
+    return window;
+  }
+
+  const displays = await followDisplays(display);
   return {
-    displays: await followDisplays(display),
+    displays,
     theme: desktop.theme,
     notices: createNotices(session, options.name, options.icon),
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
@@ -75,12 +82,14 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     power: followPower(session, system),
     lost,
 
-    createWindow(windowOptions) {
-      lastId += 1;
-      const window = createWindow(desktop, lastId, windowOptions);
-      windows.add(window);
-      window.on('closed', () => windows.delete(window));
-      return window;
+    createWindow: (windowOptions) => addWindow(windowOptions),
+    createScreenReader(url) {
+      const source = primaryScreen(displays.all().length);
+      const browserOptions = { program, profileDir: join(profileDir, 'Screen reader'), features };
+      return addWindow({ ...UNSEEN, url }, openScreenReader({ ...browserOptions, source }));
+    },
+    get readDisplay() {
+      return isWaylandSession(process.env) ? null : displays.primary();
     },
     createTray: (trayOptions) =>
       createTray(

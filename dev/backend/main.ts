@@ -7,6 +7,7 @@ import { writeJsonFile } from '../../host/jsonFile.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveControl } from './control.ts';
+import { createDial } from './dial.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
@@ -36,6 +37,7 @@ const simulation = createSimulation({
   clock: systemClock,
   disk,
   push: createPushSockets(sockets),
+  dial: createDial(sockets),
   crash,
   scene,
   signInPage: await serveSignInPage(),

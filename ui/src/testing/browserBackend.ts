@@ -33,6 +33,8 @@ export function installBrowserBackend(): void {
     clock: systemClock,
     disk: sessionDisk,
     push: (socket, message) => routePush(fake.push, socket, message),
+    // The windows of remote sessions are the host's.
+    dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
     signInPage: '',

@@ -1,0 +1,69 @@
+import { launchBrowser } from './browser.ts';
+import { layBridge, type openWindow } from './openWindow.ts';
+import { followPage } from './page/page.ts';
+import type { Rect, WindowOptions } from './types.ts';
+import type { XWindow } from './x11/window.ts';
+
+export const UNSEEN = {
+  bounds: { width: 320, height: 240 },
+  show: 'never',
+  bridge: true,
+} satisfies Partial<WindowOptions>;
+
+/** What the browser calls the primary display, in English. A name that it does not know it waits for for ever. */
+export const primaryScreen = (displays: number): string => (displays > 1 ? 'Screen 1' : 'Entire screen');
+
+interface ScreenReaderOptions {
+  program: string;
+  profileDir: string;
+  features: string[];
+  source: string;
+}
+
+/** A window that was never shown may not capture the screen; a browser without windows may. */
+export const openScreenReader =
+  ({ source, ...browserOptions }: ScreenReaderOptions): typeof openWindow =>
+  async (desktop, options, { events, link, allowClose, ended }) => {
+    const { devTools, ...browser } = await launchBrowser({
+      ...browserOptions,
+      role: ['--headless=new', `--auto-select-desktop-capture-source=${source}`],
+      env: { LANGUAGE: 'en' },
+    });
+    void browser.ended.then(ended);
+    const { targetId } = await devTools.browser.send('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await devTools.browser.send('Target.attachToTarget', { targetId, flatten: true });
+    const session = devTools.session(sessionId);
+    const page = followPage(session, targetId, events, {
+      allowNavigation: () => false,
+      allowClose,
+      newWindow: () => {},
+      showsFailures: false,
+    });
+    layBridge(session, targetId, desktop, link);
+    await session.send('Runtime.evaluate', { expression: '0' });
+    page.navigate(options.url);
+    return { page, xWindow: nowhere(options), paintBackground: () => {}, close: () => void browser.close() };
+  };
+
+/** The place on the display of what has none. */
+function nowhere({ bounds: size }: WindowOptions): XWindow {
+  const bounds: Rect = { x: 0, y: 0, ...size };
+  const nothing = () => {};
+  const never = () => nothing;
+  return {
+    id: 0,
+    bounds,
+    minimized: false,
+    show: nothing,
+    hide: nothing,
+    minimize: nothing,
+    focus: nothing,
+    setBounds: async () => bounds,
+    setBackgroundColor: nothing,
+    setIcon: nothing,
+    setShape: async () => {},
+    onMoved: never,
+    onResized: never,
+    onMinimized: never,
+  };
+}
