@@ -3,6 +3,7 @@ import type { BackendRecord } from '../../contract/index.ts';
 import { delay } from '../../ui/src/app/clock.ts';
 import type { Routes, Scene } from './feature.ts';
 import { type ViewingMac, watchCapture } from './remote/capture.ts';
+import { playFullHd, type Recording } from './remote/fullHd.ts';
 import { PEERS, type Peer } from './remote/peers.ts';
 import { type SharedScreen, shareScreen } from './remote/screen.ts';
 import { createShell, type Shell } from './remote/shell.ts';
@@ -22,6 +23,8 @@ interface Session {
   screen?: SharedScreen;
   terminal?: { shell: Shell; pipe: Pipe };
   mac?: ViewingMac;
+  /** In place of the peer's screen. */
+  fullHd?: Recording;
 }
 
 interface Remembered {
@@ -40,6 +43,7 @@ interface Happening {
   /** What another computer asks of this one. */
   request: { session: Session; cancel: () => void } | null;
   lastId: number;
+  recording: Recording;
 }
 
 export const stored = (): Remembered => ({
@@ -49,7 +53,7 @@ export const stored = (): Remembered => ({
   accessCode: '',
   visits: [],
 });
-export const running = (): Happening => ({ session: null, asked: null, request: null, lastId: 0 });
+export const running = (): Happening => ({ session: null, asked: null, request: null, lastId: 0, recording: [] });
 
 export const scenes = {
   /** Nobody else of the company is there. */
@@ -168,6 +172,11 @@ export const control = (world: World) => ({
   hangUp: () => end(world),
   /** What the Mac that views this computer has seen of it. */
   captured: () => world.running.remoteSessions.session?.mac?.report ?? null,
+  /** Shows a full-HD screen in motion: as pixels, or as the stream that a Mac was last sent. */
+  playFullHd(as: 'pixels' | 'stream'): void {
+    const session = newSession(world, 'screen', 'viewer', colleague(world, 'windows'));
+    start(world, { ...session, fullHd: as === 'stream' ? world.running.remoteSessions.recording : [] });
+  },
   askForKeyFrame: () => world.running.remoteSessions.session?.mac?.askForKeyFrame(),
 });
 
@@ -239,7 +248,10 @@ function start(world: World, session: Session): void {
   clock.after(HOST_LISTENS_MS, () => {
     if (running.remoteSessions.session !== session) return;
     tell(world, { type: 'session_started', session_id: id, session_type: type, role });
-    if (role === 'viewer' && type === 'screen') session.screen = shareScreen(clock, dial(`orvexRdpFrames-${id}`), peer);
+    if (role === 'viewer' && type === 'screen') {
+      const pipe = dial(`orvexRdpFrames-${id}`);
+      session.screen = session.fullHd ? playFullHd(clock, pipe, session.fullHd) : shareScreen(clock, pipe, peer);
+    }
     if (role === 'viewer' && type === 'terminal') session.terminal = openShell(world, id);
     if (role === 'host' && type === 'screen' && peer.platform === 'macos') {
       tell(world, { type: 'oscreen_capture_start', session_id: id, max_width: 1920, max_height: 1080 });
@@ -267,6 +279,7 @@ function end(world: World): void {
   session.screen?.stop();
   session.terminal?.pipe.close();
   session.mac?.stop();
+  if (session.mac) remoteSessions.recording = session.mac.recording;
   tell(world, { type: 'session_ended', session_id: session.id });
   if (session.role === 'host') awaitVisit(world);
 }

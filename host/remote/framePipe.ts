@@ -13,37 +13,30 @@ const LONGEST_FRAME = 256 * 1024 * 1024;
 
 /**
  * Puts one connection's messages together again. The function that it returns takes what has just arrived, and
- * answers false once the stream is out of step: the connection is of no use then.
+ * answers false once the stream is out of step: the connection is of no use then. A payload must be copied by whoever
+ * needs it after the call.
  */
 export function createFrameReader(
   onMessage: (header: FramePipeHeader, payload: Buffer) => void,
   onError: (text: string) => void = () => {},
 ): (chunk: Buffer) => boolean {
-  let chunks: Buffer[] = [];
-  let pending = 0;
+  const received = createByteQueue();
   let broken = false;
   const breakOff = (text: string) => {
     broken = true;
-    chunks = [];
+    received.clear();
     onError(text);
     return false;
   };
 
   return (chunk) => {
     if (broken) return false;
-    chunks.push(chunk);
-    pending += chunk.length;
-    while (pending >= LENGTH_BYTES) {
-      const length = firstLength(chunks);
+    received.add(chunk);
+    while (received.length >= LENGTH_BYTES) {
+      const length = received.peek(LENGTH_BYTES).readUInt32LE();
       if (length > LONGEST_FRAME) return breakOff(`frame of ${length} bytes`);
-      // A picture comes in many chunks: they are joined once, when the last one is there.
-      const end = LENGTH_BYTES + length;
-      if (pending < end) return true;
-      const joined = chunks.length === 1 && chunks[0] ? chunks[0] : Buffer.concat(chunks, pending);
-      chunks = joined.length > end ? [joined.subarray(end)] : [];
-      pending = joined.length - end;
-
-      const frame = joined.subarray(LENGTH_BYTES, end);
+      if (received.length < LENGTH_BYTES + length) return true;
+      const frame = received.take(LENGTH_BYTES + length).subarray(LENGTH_BYTES);
       if (length < LENGTH_BYTES) return breakOff('frame shorter than its own header length field');
       const headerEnd = LENGTH_BYTES + frame.readUInt32LE();
       if (headerEnd > length) return breakOff('frame header length out of range');
@@ -54,16 +47,54 @@ export function createFrameReader(
   };
 }
 
-/** It may be spread over several chunks. */
-function firstLength(chunks: readonly Buffer[]): number {
-  const [first] = chunks;
-  if (first && first.length >= LENGTH_BYTES) return first.readUInt32LE();
-  const start: number[] = [];
-  for (const chunk of chunks) {
-    start.push(...chunk.subarray(0, LENGTH_BYTES - start.length));
-    if (start.length === LENGTH_BYTES) break;
+/**
+ * Bytes in the chunks in which they came. A picture has many: they are joined once, in a buffer that is used again and
+ * again, so what is taken is good until the next time.
+ */
+function createByteQueue() {
+  let chunks: Buffer[] = [];
+  let length = 0;
+  let joined = Buffer.alloc(0);
+
+  function peek(count: number): Buffer {
+    const [first] = chunks;
+    if (first && first.length >= count) return first.subarray(0, count);
+    if (joined.length < count) joined = Buffer.allocUnsafeSlow(count);
+    let filled = 0;
+    for (const chunk of chunks) {
+      filled += chunk.copy(joined, filled, 0, count - filled);
+      if (filled === count) break;
+    }
+    return joined.subarray(0, count);
   }
-  return Buffer.from(start).readUInt32LE();
+
+  return {
+    get length() {
+      return length;
+    },
+    peek,
+    add(chunk: Buffer): void {
+      chunks.push(chunk);
+      length += chunk.length;
+    },
+    take(count: number): Buffer {
+      const taken = peek(count);
+      length -= count;
+      let rest = count;
+      const left = chunks.findIndex((chunk) => {
+        if (chunk.length > rest) return true;
+        rest -= chunk.length;
+        return false;
+      });
+      chunks = left < 0 ? [] : chunks.slice(left);
+      if (chunks[0] && rest > 0) chunks[0] = chunks[0].subarray(rest);
+      return taken;
+    },
+    clear(): void {
+      chunks = [];
+      length = 0;
+    },
+  };
 }
 
 function parseHeader(text: string, onError: (text: string) => void): FramePipeHeader | undefined {

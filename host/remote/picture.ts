@@ -17,10 +17,12 @@ export function copyArea(from: Picture, to: Picture, area: Rect): void {
   }
 }
 
-export function cutOut(from: Picture, area: Rect): Picture {
-  const part = { place: area, pixels: new Uint8Array(pictureBytes(area)) };
-  copyArea(from, part, area);
-  return part;
+/** The area's pixels, written into this memory where it is large enough. */
+export function cutOut(from: Picture, area: Rect, memory?: ArrayBuffer): Uint8Array<ArrayBuffer> {
+  const size = pictureBytes(area);
+  const pixels = memory && memory.byteLength >= size ? new Uint8Array(memory, 0, size) : new Uint8Array(size);
+  copyArea(from, { place: area, pixels }, area);
+  return pixels;
 }
 
 /** The smallest area that holds both. */

@@ -9,7 +9,7 @@ import { createSendWindow } from './sendWindow.ts';
 const MOST_BYTES = 8 * 1024 * 1024;
 const MOST_MESSAGES = 256;
 /** A stream that runs further ahead than this shows what was, not what is. */
-const MOST_STREAMED = 6;
+const MOST_STREAMED = 4;
 
 const LONGEST_SIDE = 16_384;
 const LARGEST_SCREEN = 64 * 1024 * 1024;
@@ -35,6 +35,8 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
   let screen: Picture | null = null;
   /** Where the page does not show the screen as it is. */
   let stale: Rect | null = null;
+  /** Of the last pixels that were sent; free as soon as the page has everything. */
+  let memory: ArrayBuffer | undefined;
   /** Pictures were left out: the next ones are of no use without a whole one. */
   let streamBroken = false;
   let leftOut = 0;
@@ -63,18 +65,16 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
       tell(fact.message);
     }
     if (stale && screen && hasRoom()) {
-      const { place, pixels } = cutOut(screen, stale);
+      const { x, y, width: w, height: h } = stale;
+      const pixels = cutOut(screen, stale, sent.count === 0 ? memory : undefined);
+      memory = pixels.buffer;
       stale = null;
-      tellPixels(place, pixels);
+      tell({ type: 'rect', x, y, w, h, pixels }, pixels.length);
     }
     if (streamBroken && !keyFrameAsked && hasRoom() && sent.count < MOST_STREAMED) {
       keyFrameAsked = true;
       askForKeyFrame();
     }
-  }
-
-  function tellPixels({ x, y, width: w, height: h }: Rect, pixels: Uint8Array): void {
-    tell({ type: 'rect', x, y, w, h, pixels }, pixels.length);
   }
 
   function resize(w: unknown, h: unknown): void {
@@ -92,12 +92,7 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
     if (area.width === 0 || area.height === 0) return;
     // A screen that comes as a stream has no pixels here.
     if (screen.pixels.length === 0) screen.pixels = new Uint8Array(pictureBytes(screen.place));
-    const drawn = { place, pixels: payload };
-    copyArea(drawn, screen, area);
-    if (hasRoom() && isUpToDate()) {
-      tellPixels(area, cutOut(drawn, area).pixels);
-      return;
-    }
+    copyArea({ place, pixels: payload }, screen, area);
     stale = stale ? around(stale, area) : area;
     catchUp();
   }

@@ -1,4 +1,4 @@
-/** What was sent to a page that it has yet to be done with. */
+/** What was sent to a page that it has yet to be done with, the oldest first. */
 export function createSendWindow() {
   let sizes: number[] = [];
   let bytes = 0;
@@ -13,7 +13,6 @@ export function createSendWindow() {
       sizes.push(size);
       bytes += size;
     },
-    /** The page is done with the oldest ones, so many. */
     taken(count: number): void {
       for (const size of sizes.splice(0, count)) bytes -= size;
     },

@@ -1,6 +1,8 @@
 import type { Clock } from '../../../ui/src/app/clock.ts';
 import type { Dial, Pipe } from '../world.ts';
+import type { Recording } from './fullHd.ts';
 
+const LONGEST_RECORDING = 150;
 const HOST_LISTENS_MS = 200;
 
 /** What has come of this computer's screen so far. */
@@ -17,6 +19,8 @@ export interface CaptureReport {
 
 export interface ViewingMac {
   readonly report: CaptureReport;
+  /** The first pictures, for showing them again. */
+  readonly recording: Recording;
   askForKeyFrame(): void;
   stop(): void;
 }
@@ -33,6 +37,7 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
     bytes: 0,
     perSecond: 0,
   };
+  const recording: Recording = [];
   let times: number[] = [];
   let frames: Pipe | null = null;
   let control: Pipe | null = null;
@@ -45,6 +50,8 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
       report.pictures += 1;
       report.keyPictures += fields.key ? 1 : 0;
       report.bytes += payload.length;
+      if (recording.length < LONGEST_RECORDING)
+        recording.push({ key: Boolean(fields.key), data: new Uint8Array(payload) });
       times = [...times.filter((time) => time > clock.now() - 1000), clock.now()];
       report.perSecond = times.length;
       control?.send({ type: 'ack', seq: fields.seq });
@@ -55,6 +62,7 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
   });
   return {
     report,
+    recording,
     askForKeyFrame: () => control?.send({ type: 'keyframe' }),
     stop() {
       cancel();

@@ -6,6 +6,7 @@ export interface Shell {
 
 const PROMPT = '\x1b[32mana@remote\x1b[0m:\x1b[34m~\x1b[0m$ ';
 /** Arrows and the like, which this shell does not know. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
 const SEQUENCES = /\x1b\[[\d;?]*[A-Za-z~]/g;
 const FILES = ['\x1b[34mDocuments\x1b[0m', 'notes.txt', 'report-2025.pdf'];
 

@@ -1,5 +1,6 @@
 import { lazy } from 'react';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
+import { RemoteSessionConsentPrompt } from '../remote/consent/RemoteSessionConsentPrompt.tsx';
 import { AppShell } from '../shell/AppShell.tsx';
 import { BackendNotice } from '../shell/BackendNotice.tsx';
 import { useStore } from '../store.ts';
@@ -13,6 +14,7 @@ export default function MainFrame() {
     <>
       <AppShell />
       <EnrolmentQrDialog />
+      <RemoteSessionConsentPrompt />
       <BackendNotice />
     </>
   );
