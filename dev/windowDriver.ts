@@ -29,8 +29,8 @@ const shows = (target: string) =>
     ? `document.querySelector(${JSON.stringify(target)}) !== null`
     : `document.body.innerText.toLowerCase().includes(${JSON.stringify(target.toLowerCase())})`;
 
-const IS_STILL = `document.getAnimations().every(
-  (one) => one.playState !== 'running' || one.effect.getComputedTiming().endTime === Infinity)`;
+const IS_STILL = `document.getAnimations().every((one) => one.playState !== 'running' ||
+  one.timeline !== document.timeline || one.effect.getComputedTiming().endTime === Infinity)`;
 
 /** Where on the screen a click reaches the target; null while nothing of the kind is there, or something covers it. */
 const locate = (target: string) => `(() => {

@@ -3,12 +3,12 @@ import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
 import { engineFeatures } from './engineFeatures.ts';
+import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
 import { pageStorageDir, resolvePaths } from './paths.ts';
 import type { Log, Services } from './services.ts';
 import { loadSettings } from './settings.ts';
-import type { HostEnvironment } from './start.ts';
 
 /** What the services need of the controllers that are made with them. */
 interface Served {

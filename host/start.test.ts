@@ -5,7 +5,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Launch } from '../platform/instanceLock.ts';
 import { createFakePlatform, type FakePlatform } from '../platform/testing/fakePlatform.ts';
 import type { PlatformOptions } from '../platform/types.ts';
-import { type HostEnvironment, startHost } from './start.ts';
+import type { HostEnvironment } from './environment.ts';
+import { startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 const BACKEND = `#!${process.execPath}
@@ -61,6 +62,9 @@ test('a page reaches the backend, and quitting takes everything down', async () 
   });
   await expect(bridge.request(mainWindow, 'zivra-chat', [{}])).rejects.toThrow('cannot answer "zivra-chat"');
   expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
+
+  desktop.resume();
+  expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');
 
   host?.quit();
   await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));

@@ -1,32 +1,17 @@
 import { join } from 'node:path';
 import type { Launch } from '../platform/instanceLock.ts';
-import type { Platform, PlatformOptions } from '../platform/types.ts';
-import { ageFileFromArgs } from '../tools/ageFileType.ts';
+import { ageFileFromArgs } from '../tools/file-encryption.ts';
 import { createControllers } from './controllers.ts';
+import type { HostEnvironment } from './environment.ts';
 import { createLog } from './log.ts';
 import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { openServices } from './openServices.ts';
-import { type Application, appDataDir, openSocketDirectory } from './paths.ts';
+import { appDataDir, openSocketDirectory } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
 
 /** A browser that ends sooner after the start would do so again. */
 const LASTING_MS = 60_000;
-
-/** What the host stands on; a test runs several hosts in one process. */
-export interface HostEnvironment {
-  env: NodeJS.ProcessEnv;
-  application: Application;
-  launch: Launch;
-  /** The same for every launch by one user. */
-  guardName: string;
-  /** False when the client runs already; that instance then hears of this launch. */
-  acquireInstanceLock(file: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
-  openPlatform(options: PlatformOptions): Promise<Platform>;
-  /** Starts the client again once this process has ended. */
-  relaunch(): void;
-  exit(code: number): void;
-}
 
 /** Null when the client runs already; that instance has come forward instead. */
 export async function startHost(environment: HostEnvironment): Promise<Lifecycle | null> {

@@ -94,6 +94,8 @@ function browserArguments({ profileDir, features, role }: BrowserOptions): strin
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
+    // The browser would first ask for the password of the user's wallet or keyring, and show no page until then.
+    '--password-store=basic',
     // Hidden pages keep the pace of their timers.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
@@ -110,6 +112,8 @@ function browserArguments({ profileDir, features, role }: BrowserOptions): strin
 
 const PREFERENCES = {
   browser: { custom_chrome_frame: false },
+  // With the desktop's own theme, the browser gives windows their frame back whenever that changes.
+  extensions: { theme: { system_theme: 0 } },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },

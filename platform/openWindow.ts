@@ -23,7 +23,8 @@ import { createXWindow, type XWindow } from './x11/window.ts';
 export interface WindowDesktop {
   readonly name: string;
   readonly icon: Promise<Picture>;
-  readonly popups: Promise<Popups>;
+  /** Those of the browser that runs now. */
+  popups: Promise<Popups>;
   readonly display: XConnection;
   readonly theme: Theme;
   readonly bridgeHost: BridgeHost;

@@ -97,6 +97,14 @@ test('a refused request carries the words of the host', async () => {
   );
 });
 
+test('a value that is nested too deep to be told is a failure for whoever sends or asks it', async () => {
+  const deep = JSON.parse(`${'['.repeat(10_000)}${']'.repeat(10_000)}`);
+  real.host.request = async () => deep;
+  const window = await real.open('', { bridge: true });
+  expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toContain('call stack');
+  expect(() => window.send('from-python', deep)).toThrow(RangeError);
+});
+
 test('what is sent during a load reaches the page that listens from its first script on', async () => {
   const listening = `<script>heard = []; desktopBridge.on('users_update', (one) => heard.push(one.users))</script>`;
   const window = real.platform.createWindow({
@@ -128,6 +136,17 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   await window.run(`void (location.hash = '#/inside')`);
   await eventually(() => expect(window.url).toMatch(/#\/inside$/));
   expect(await window.run('location.protocol')).toBe('file:');
+});
+
+test('a site that opens a window of its own goes on without it', async () => {
+  const onNewWindow = vi.fn();
+  const window = await real.open('', { onNewWindow });
+  const arrived = next(window, 'load-finished');
+  window.load(`${address}/opener`);
+  await arrived;
+  const wait = 'new Promise((done) => setTimeout(() => done(opened.closed), 500))';
+  expect(await window.run(`opened = open('${address}/opened', 'x', 'popup'), ${wait}`)).toBe(true);
+  expect(onNewWindow.mock.calls).toEqual([[`${address}/opened`]]);
 });
 
 test('a frame from another site loads, and has no bridge', async () => {

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { next, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -45,6 +45,22 @@ test('closing ends the browser without calling that a loss', async () => {
   await real.platform.close();
   await eventually(() => expect(browserProcesses()).toEqual([]));
   expect(lost).not.toHaveBeenCalled();
+});
+
+test('when the desktop draws larger, windows give way to new ones that are as large', async () => {
+  const old = await real.open('');
+  const rescaled = vi.fn();
+  real.platform.onRescaled(rescaled);
+  const resources = ['-root', '-f', 'RESOURCE_MANAGER', '8s', '-set', 'RESOURCE_MANAGER', 'Xft.dpi:\t192\n'];
+  execFileSync('xprop', resources, { env: real.desktop.env });
+  await eventually(() => expect(rescaled).toHaveBeenCalledOnce());
+  expect(old.destroyed).toBe(true);
+  expect(real.platform.displays.primary()).toMatchObject({ scaleFactor: 2, bounds: { width: 800, height: 500 } });
+
+  const bounds = { x: 100, y: 50, width: 400, height: 300 };
+  const window = await real.open('', { title: 'Larger', bounds });
+  expect(await placeOnScreen('Larger')).toEqual({ x: 200, y: 100, width: 800, height: 600 });
+  expect(await window.run('[devicePixelRatio, innerWidth]')).toEqual([2, 400]);
 });
 
 test('a browser that cannot start is a loss too', async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { startBridgeServer } from './bridge/server.ts';
-import { findBrowser, launchBrowser, withWindows } from './browser.ts';
+import { type Browser, findBrowser, launchBrowser, withWindows } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
@@ -12,15 +12,23 @@ import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
 import { openScreenReader, primaryScreen, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
+import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions, WindowOptions } from './types.ts';
+import type { DesktopWindow, Platform, PlatformOptions, Tray, WindowOptions } from './types.ts';
 import { isWaylandSession } from './waylandSession.ts';
 import { createWindow } from './window.ts';
-import { connectDisplay } from './x11/connection.ts';
+import { connectDisplay, followScale } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
+
+/** One that never started has nothing to close. */
+const closeBrowser = (started: Promise<Browser>) =>
+  started.then(
+    (it) => it.close(),
+    () => {},
+  );
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
@@ -33,9 +41,17 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   const windowClass = randomUUID();
   const parking = parkNewWindows(display, windowClass);
   const { profileDir, features = [] } = options;
-  const browser = launchBrowser({ program, profileDir, features, role: withWindows(windowClass, display.scale) });
-  const popups = browser.then(({ devTools }) => openPopups(devTools, parking, display.scale));
-  popups.catch(() => {});
+  const startBrowser = () => {
+    const role = withWindows(windowClass, display.scale);
+    return launchBrowser({ program, profileDir, features, role });
+  };
+  const openPopupsOf = (started: Promise<Browser>) => {
+    const popups = started.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+    popups.catch(() => {});
+    return popups;
+  };
+  let browser = startBrowser();
+  const popups = openPopupsOf(browser);
   const session = connectSessionBus();
   const system = connectSystemBus();
 
@@ -52,23 +68,42 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   desktop.icon.catch(() => {});
   const windows = new Set<DesktopWindow>();
   let lastId = 0;
+  let tray: Tray | null = null;
 
   let closing = false;
-  const lost = browser
-    .then(
+  const endOfBrowser = async (): Promise<string> => {
+    const watched = browser;
+    const reason = await watched.then(
       ({ ended }) => ended,
       (error: Error) => error.message,
-    )
-    .then((reason) => {
-      for (const window of windows) window.destroy();
-      return closing ? new Promise<never>(() => {}) : reason;
-    });
+    );
+    if (watched !== browser) return endOfBrowser();
+    for (const window of windows) window.destroy();
+    return closing ? new Promise<never>(() => {}) : reason;
+  };
 
-  function addWindow(windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
+  const rescaled = createSignal();
+  followScale(display, (scale) => {
+    if (closing) return;
+    const old = browser;
+    const tooOld = [...windows];
+    display.scale = scale;
+    browser = closeBrowser(old).then(() => {
+      parking.changeBrowser();
+      return startBrowser();
+    });
+    desktop.popups = openPopupsOf(browser);
+    rescaled.raise();
+    for (const window of tooOld) window.destroy();
+  });
+
+  /** They stand on browsers of their own, whatever becomes of the one that shows the windows. */
+  const screenReaders = new Set<DesktopWindow>();
+  function addWindow(to: Set<DesktopWindow>, windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
     lastId += 1;
     const window = createWindow(desktop, lastId, windowOptions, open);
-    windows.add(window);
-    window.on('closed', () => windows.delete(window));
+    to.add(window);
+    window.on('closed', () => to.delete(window));
     return window;
   }
 
@@ -80,34 +115,37 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     power: followPower(session, system),
-    lost,
+    onRescaled: rescaled.subscribe,
+    lost: endOfBrowser(),
 
-    createWindow: (windowOptions) => addWindow(windowOptions),
+    createWindow: (windowOptions) => addWindow(windows, windowOptions),
     createScreenReader(url) {
       const source = primaryScreen(displays.all().length);
       const browserOptions = { program, profileDir: join(profileDir, 'Screen reader'), features };
-      return addWindow({ ...UNSEEN, url }, openScreenReader({ ...browserOptions, source }));
+      return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader({ ...browserOptions, source }));
     },
     get readDisplay() {
       return isWaylandSession(process.env) ? null : displays.primary();
     },
-    createTray: (trayOptions) =>
-      createTray(
+    createTray(trayOptions) {
+      tray = createTray(
         {
           session,
           name: options.name,
           dense: display.scale > 1,
-          readPicture: async (file) => readPicture(await popups, file),
+          readPicture: async (file) => readPicture(await desktop.popups, file),
         },
         trayOptions,
-      ),
+      );
+      return tray;
+    },
+    get trayShown() {
+      return tray?.shown ?? false;
+    },
     async close() {
       closing = true;
-      for (const window of windows) window.destroy();
-      await browser.then(
-        (it) => it.close(),
-        () => {},
-      );
+      for (const window of [...windows, ...screenReaders]) window.destroy();
+      await closeBrowser(browser);
       bridgeServer.close();
       display.client.terminate();
       for (const bus of [session, system]) (await bus)?.close();

@@ -70,7 +70,12 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
     }
     const close = () => void closeTarget(browser, targetId);
     const take = isTool || from !== openerId ? undefined : expected.shift();
-    if (!take) return close();
+    if (!take) {
+      close();
+      // The page that opened it shares its thread, and would stand still for as long as this one waits.
+      page.tell('Runtime.runIfWaitingForDebugger');
+      return;
+    }
     watch(page);
     take({ session: page, targetId, close, ended: new Promise((resolve) => ends.set(sessionId, resolve)) });
   });

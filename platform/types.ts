@@ -37,6 +37,13 @@ export interface Platform {
   readonly readDisplay: Display | null;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
+  /** Whether there is a tray icon to be seen. */
+  readonly trayShown: boolean;
+  /**
+   * The desktop draws larger or smaller from now on, which no open window can follow: all are closed after this
+   * event, and those that it makes have the new size.
+   */
+  readonly onRescaled: Subscribe;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
   /** Why the browser ended by itself, or never started: no window is left then. */

@@ -59,6 +59,14 @@ test('answers find their requests in any order, and only news without a request 
   expect(services.broadcasts).toEqual([{ channel: 'from-python', payload: news }]);
 });
 
+test('news that the pages cannot be told are dropped, and answers go on', async () => {
+  vi.spyOn(services.broadcasts, 'push').mockImplementationOnce(() => {
+    throw new RangeError('Nested too deep');
+  });
+  expect(await bridge.sendPythonRequest({ text: 'next', say: [{ event: 'news' }] })).toMatchObject({ echo: 'next' });
+  expect(services.logged.at(-1)).toContain('Nested too deep');
+});
+
 test('a request that times out has the backend replaced', async () => {
   const { pid } = await bridge.sendPythonRequest({});
   const slow = bridge.sendPythonRequest({ keep: true, method: 'POST', path: '/command_vpn' });

@@ -95,7 +95,11 @@ export function createBackendBridge({
     if (reply === undefined) return;
     const requestId = recordOf(reply)?.requestId;
     if (requestId === undefined) {
-      broadcastToRenderer('from-python', reply);
+      try {
+        broadcastToRenderer('from-python', reply);
+      } catch (error) {
+        log.devError('Dropped news from the backend that the pages cannot be told:', error);
+      }
       return;
     }
     // An answer that comes too late may hold a secret that only its asker was to see.

@@ -61,6 +61,17 @@ test('a line without end closes its connection, and others go on', async () => {
   await vi.waitFor(() => expect(messages).toEqual(['next']));
 });
 
+test('a message that cannot be handled is dropped, and the next one arrives', async () => {
+  const handled = vi.fn().mockImplementationOnce(() => {
+    throw new RangeError('Nested too deep');
+  });
+  await sockets.createSocketServer('test', handled);
+  const client = await vi.waitFor(() => open('test'));
+  client.write('first\nsecond\n');
+  await vi.waitFor(() => expect(handled).toHaveBeenCalledTimes(2));
+  expect(services.logged.at(-1)).toContain('Nested too deep');
+});
+
 test("a crashed run's file is replaced, a running instance's socket is left alone", async () => {
   const path = services.paths.socketPath('test') ?? '';
   writeFileSync(path, 'left behind');

@@ -38,7 +38,13 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
   }
 
   function readMessages(connection: Socket, handler: (message: string, connection: Socket) => void): void {
-    const read = createLineReader((line) => handler(line, connection));
+    const read = createLineReader((line) => {
+      try {
+        handler(line, connection);
+      } catch (error) {
+        log.devError('Dropped a push that cannot be handled:', error);
+      }
+    });
     connection.on('error', () => {});
     connection.on('data', (bytes) => {
       if (read(bytes) <= LONGEST_LINE) return;

@@ -37,12 +37,13 @@ export function createDesktopSessions({ backend, log }: Services, sessions: Sess
     );
   }
 
-  function createRdpSessionWindow(sessionId: string): void {
-    const place = { bounds: { width: 1280, height: 800 }, minSize: { width: 640, height: 480 } };
-    sessions.openSessionWindow(sessionId, 'rdp', { ...place, title: 'Orvex Remote Desktop' }, () =>
-      relays.delete(sessionId),
-    );
-  }
+  const createRdpSessionWindow = (sessionId: string) =>
+    sessions.openSessionWindow(sessionId, 'rdp', {
+      title: 'Orvex Remote Desktop',
+      bounds: { width: 1280, height: 800 },
+      minSize: { width: 640, height: 480 },
+      onClosed: () => relays.delete(sessionId),
+    });
 
   return {
     openRdpSession,

@@ -3,6 +3,10 @@ import type { Services } from '../services.ts';
 import { createAppWindow } from '../windows/appWindow.ts';
 import { type FrameSocket, type FrameSocketOptions, openFrameSocket } from './frameSocket.ts';
 
+interface SessionWindowOptions extends Pick<WindowOptions, 'bounds' | 'minSize' | 'title'> {
+  onClosed: () => void;
+}
+
 export type SessionWindows = ReturnType<typeof createSessionWindows>;
 
 /** The windows that show other computers, at most one for each session, and the socket that feeds each of them. */
@@ -24,24 +28,30 @@ export function createSessionWindows(services: Services) {
   }
 
   /** Brings the session's window forward, or makes it. */
-  function openSessionWindow(
-    sessionId: string,
-    page: 'rdp' | 'term',
-    options: Pick<WindowOptions, 'bounds' | 'minSize' | 'title'>,
-    onClosed: () => void = () => {},
-  ): void {
+  function openSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
     const open = rdpSessionWindows.get(sessionId);
-    if (open) {
-      if (open.minimized) open.restore();
-      open.focus();
+    if (!open) {
+      createSessionWindow(sessionId, page, options);
       return;
     }
+    if (open.minimized) open.restore();
+    open.focus();
+  }
+
+  function createSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
     const window = createAppWindow(services, `#/${page}/${encodeURIComponent(sessionId)}`, options);
     rdpSessionWindows.set(sessionId, window);
+    const stop = services.platform.onRescaled(() => {
+      const { bounds } = window;
+      createSessionWindow(sessionId, page, { ...options, bounds });
+    });
     window.on('closed', () => {
+      stop();
+      // Another one has taken its place.
+      if (rdpSessionWindows.get(sessionId) !== window) return;
       rdpSessionWindows.delete(sessionId);
       stopRdpFramePipeServer(sessionId);
-      onClosed();
+      options.onClosed();
     });
   }
 

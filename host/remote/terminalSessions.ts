@@ -60,14 +60,17 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
 
   const releaseTermSession = (sessionId: string) => void termSessions.delete(sessionId);
 
-  function createTermSessionWindow(sessionId: string): void {
-    const place = { bounds: { width: 960, height: 640 }, minSize: { width: 480, height: 320 } };
-    sessions.openSessionWindow(sessionId, 'term', { ...place, title: 'Orvex Terminal' }, () => {
-      const ended = termSessions.get(sessionId)?.backendEnded ?? true;
-      releaseTermSession(sessionId);
-      if (!ended) void endTermSessionOnBackend(sessionId);
+  const createTermSessionWindow = (sessionId: string) =>
+    sessions.openSessionWindow(sessionId, 'term', {
+      title: 'Orvex Terminal',
+      bounds: { width: 960, height: 640 },
+      minSize: { width: 480, height: 320 },
+      onClosed() {
+        const ended = termSessions.get(sessionId)?.backendEnded ?? true;
+        releaseTermSession(sessionId);
+        if (!ended) void endTermSessionOnBackend(sessionId);
+      },
     });
-  }
 
   /** An idle shell writes nothing, so nothing else would tell that its window is gone. */
   async function endTermSessionOnBackend(sessionId: string): Promise<void> {
@@ -112,10 +115,11 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     // A page that is loaded anew, or gone, hears nothing until it subscribes again.
     const leave = () => {
       for (const stop of stops) stop();
+      if (session.subscriber !== from) return;
       session.subscriber = null;
       letShellWrite(sessionId);
     };
-    const stops = [from.on('load-started', leave), from.on('page-gone', leave)];
+    const stops = (['load-started', 'page-gone', 'closed'] as const).map((event) => from.on(event, leave));
 
     const held = session.hold.takeAll();
     for (const message of held) sendToPage(sessionId, session, message);

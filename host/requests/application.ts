@@ -6,7 +6,7 @@ import type { MainWindow } from '../windows/mainWindow.ts';
 /** What pages ask of the application itself. */
 export function createApplicationRequests(
   { platform, paths, settings, log, lifecycle }: Services,
-  mainWindow: Pick<MainWindow, 'window'>,
+  mainWindow: Pick<MainWindow, 'putAway'>,
 ) {
   // Read once: an update replaces the file while the client runs.
   const version = textOf(recordOf(readJsonFile(paths.resolveResourcePath('package.json')))?.version);
@@ -32,7 +32,7 @@ export function createApplicationRequests(
       },
       messages: {
         'trigger-restart': () => lifecycle.restart(),
-        'close-main-window': () => mainWindow.window?.hide(),
+        'close-main-window': () => mainWindow.putAway(),
         'open-external': () => void openWebSite(),
         'renderer-debug-log': (_from, entry) => log.devLog('[renderer]', entry),
       },

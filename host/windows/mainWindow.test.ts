@@ -11,17 +11,19 @@ import {
   isRestorableMainWindowBounds,
   mainWindowBoundsAtSize,
   mainWindowSize,
+  sizeWithin,
 } from './mainWindowPlacement.ts';
 import { loadWindowState, toWindowStateConfig } from './windowState.ts';
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height });
 const screen = rect(0, 0, 1920, 1080);
+const small = rect(0, 0, 800, 600);
 const normal = mainWindowSize(false);
 const expanded = mainWindowSize(true);
 
 test.each<[string, Rect, Rect]>([
   ['opens at the bottom right', defaultMainWindowBounds(screen, normal), rect(1404, 464, 500, 600)],
-  ['fits a small screen', defaultMainWindowBounds(rect(0, 0, 800, 600), normal), rect(284, 16, 500, 600)],
+  ['fits a small screen', defaultMainWindowBounds(small, sizeWithin(normal, small)), rect(284, 16, 500, 568)],
   [
     'expands up and to the left',
     mainWindowBoundsAtSize(rect(1404, 464, 500, 600), expanded, screen),
@@ -38,9 +40,9 @@ test.each<[string, Rect, Rect]>([
     rect(0, 100, 880, 640),
   ],
   [
-    'keeps its top left corner on a screen that is too small',
-    mainWindowBoundsAtSize(rect(284, 16, 500, 600), expanded, rect(0, 0, 800, 600)),
-    rect(16, 16, 880, 640),
+    'expands to what a small screen has room for',
+    mainWindowBoundsAtSize(rect(284, 16, 500, 568), sizeWithin(expanded, small), small),
+    rect(16, 16, 768, 568),
   ],
 ])('the main window %s', (_name, actual, wanted) => {
   expect(actual).toEqual(wanted);
@@ -105,6 +107,50 @@ test('closing hides the window until the client quits; it opens where it was lef
   const next = createMainWindowController(services, loadWindowState(services));
   next.createMainWindow();
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
+});
+
+test('without a tray closing minimises, and closing the minimised window quits', () => {
+  services.platform.trayShown = false;
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().close();
+  expect([main().destroyed, main().visible, main().minimized]).toEqual([false, true, true]);
+  mainWindow.focusMainWindow();
+  expect(main().minimized).toBe(false);
+
+  main().close();
+  expect(services.lifecycle.isQuitting).toBe(false);
+  main().close();
+  expect(services.lifecycle.isQuitting).toBe(true);
+  expect(mainWindow.window).toBeNull();
+});
+
+test('on a lower display the window is lower too, and has its height back on the next one', async () => {
+  services.platform.setDisplays({ workArea: screen }, { workArea: rect(1920, 0, 960, 508) });
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().moveTo({ x: 2200, y: 20 });
+  vi.advanceTimersByTime(300);
+  expect(main().bounds).toEqual(rect(2200, 20, 500, 476));
+  main().moveTo({ x: 300, y: 20 });
+  vi.advanceTimersByTime(300);
+  expect(main().bounds).toEqual(rect(300, 20, 500, 600));
+});
+
+test('when the desktop draws larger or smaller, the window comes anew at the same spot', () => {
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().moveTo({ x: 1000, y: 300 });
+  vi.advanceTimersByTime(300);
+  services.platform.rescale({ workArea: rect(0, 0, 960, 540), scaleFactor: 2 });
+  expect([main().destroyed, main().options.show]).toEqual([false, 'when-painted-without-focus']);
+  expect(main().bounds).toEqual(rect(324, 20, 500, 508));
+
+  main().finishLoad();
+  main().hide();
+  services.platform.rescale({ workArea: screen });
+  expect(main().options.show).toBe('never');
+  expect(main().bounds).toEqual(rect(1000, 300, 500, 600));
 });
 
 test('a page whose process ends is loaded again, after a pause when that was soon', () => {

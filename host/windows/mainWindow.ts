@@ -1,6 +1,6 @@
 import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
 import { createSignal } from '../../platform/signal.ts';
-import type { DesktopWindow, Rect } from '../../platform/types.ts';
+import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { createAppWindow, whenSettled } from './appWindow.ts';
@@ -11,10 +11,12 @@ import {
   mainWindowBoundsAtSize,
   mainWindowSize,
   normalizeMainWindowBounds,
+  sizeWithin,
 } from './mainWindowPlacement.ts';
-import { rectFromBounds } from './rects.ts';
+import { rectFromBounds, sameSize } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
+import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import type { WindowState } from './windowState.ts';
 
 const LINK_MAX_LENGTH = 4096;
@@ -23,7 +25,7 @@ const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
 
 export type MainWindow = ReturnType<typeof createMainWindowController>;
 
-/** The client's one fixed window. Closing it hides it to the tray; it lives until the client quits. */
+/** The client's one fixed window. Closing it only puts it away; it lives until the client quits. */
 export function createMainWindowController(services: Services, state: WindowState) {
   const { platform, lifecycle } = services;
   const shown = createSignal();
@@ -34,20 +36,26 @@ export function createMainWindowController(services: Services, state: WindowStat
   let layoutChange = Promise.resolve();
 
   const layout = (): MainWindowLayout => ({ expanded: state.config.mainWindowExpanded });
+  const scale = () => platform.displays.primary().scaleFactor;
   const size = () => mainWindowSize(state.config.mainWindowExpanded);
+  /** The size that the window was last given; a desktop may have another mind. */
+  let givenSize = size();
   const isRestorable = (bounds: Rect) =>
     isRestorableMainWindowBounds(
       bounds,
       platform.displays.all().map((display) => display.workArea),
     );
 
-  function createMainWindow(): void {
+  function createMainWindow(show: WindowOptions['show'] = 'when-painted'): void {
     const window = createAppWindow(services, '#/boot', {
       bounds: getWindowPlacement(),
+      show,
       fixedSize: true,
       frameless: true,
       allowClose: () => {
-        if (!lifecycle.isQuitting) window.hide();
+        // Without a tray this is how the desktop's dock quits a program that it lists.
+        if ((window.minimized || recovery.gaveUp) && !platform.trayShown) lifecycle.quit();
+        if (!lifecycle.isQuitting) putAway();
         // The notice that replaces a broken page says to open the client again: only a new window tries anew.
         return lifecycle.isQuitting || recovery.gaveUp;
       },
@@ -58,11 +66,16 @@ export function createMainWindowController(services: Services, state: WindowStat
     const recovery = attachRendererRecovery(services, window, () => services.buildRendererAppUrl(), 'main window');
 
     whenSettled(window, () => {
-      if (!window.minimized) saveMainWindowBounds(window.bounds);
+      if (window.minimized) return;
+      saveMainWindowBounds(window.bounds);
+      // The user may have taken it to a smaller display, or back to a larger one.
+      const { workArea } = platform.displays.matching(window.bounds);
+      if (!sameSize(sizeWithin(size(), workArea), givenSize)) void resize(window);
     });
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);
     window.on('shown', () => shown.raise());
+    window.on('restored', () => shown.raise());
     window.on('hidden', () => {
       if (!window.destroyed) saveMainWindowBounds(window.bounds);
       hidden.raise();
@@ -72,16 +85,45 @@ export function createMainWindowController(services: Services, state: WindowStat
     });
   }
 
+  /** Into the tray, or to where minimised windows wait: without a tray, nothing could bring back a hidden one. */
+  function putAway(): void {
+    if (platform.trayShown) {
+      mainWindow?.hide();
+      return;
+    }
+    mainWindow?.minimize();
+    hidden.raise();
+  }
+
   function getWindowPlacement(): Rect {
     const saved = normalizeMainWindowBounds(state.config.mainWindowBounds, state.config.mainWindowExpanded);
-    if (saved && isRestorable(saved)) return saved;
-    return defaultMainWindowBounds(platform.displays.primary().workArea, size());
+    const scaleThen = savedScale(saved);
+    const place = saved && atScale(saved, scaleThen, scale());
+    const isUsable = place && isRestorable(place);
+    const display = isUsable ? platform.displays.matching(place) : platform.displays.primary();
+    const { workArea } = display;
+    givenSize = sizeWithin(size(), workArea);
+    if (!isUsable) return defaultMainWindowBounds(workArea, givenSize);
+    if (scaleThen !== scale()) {
+      const sizeThen = sizeWithin(size(), atScale(workArea, scale(), scaleThen));
+      return rescaledPlace({ ...saved, ...sizeThen }, scaleThen, givenSize, display);
+    }
+    return sameSize(givenSize, place) ? place : mainWindowBoundsAtSize(place, givenSize, workArea);
+  }
+
+  /** Gives the window the layout's size, or what its display has room for. */
+  async function resize(window: DesktopWindow): Promise<{ before: Rect; after: Rect }> {
+    const before = rectFromBounds(window.bounds);
+    const { workArea } = platform.displays.matching(before);
+    givenSize = sizeWithin(size(), workArea);
+    const { x, y } = await window.setBounds(mainWindowBoundsAtSize(before, givenSize, workArea));
+    return { before, after: rectFromBounds({ x, y, ...givenSize }) };
   }
 
   /** A place that no display shows is not worth remembering. */
   function saveMainWindowBounds({ x, y }: Rect): void {
     const bounds = rectFromBounds({ x, y, ...size() });
-    if (isRestorable(bounds)) state.change({ mainWindowBounds: bounds });
+    if (isRestorable(bounds)) state.change({ mainWindowBounds: savedPlace(bounds, scale()) });
   }
 
   function focusMainWindow(): void {
@@ -100,12 +142,9 @@ export function createMainWindowController(services: Services, state: WindowStat
       if (expanded === state.config.mainWindowExpanded) return;
       state.change({ mainWindowExpanded: expanded });
       if (!mainWindow) return;
-      const before = rectFromBounds(mainWindow.bounds);
-      const workArea = platform.displays.matching(before).workArea;
-      const { x, y } = await mainWindow.setBounds(mainWindowBoundsAtSize(before, size(), workArea));
-      const after = rectFromBounds({ x, y, ...size() });
-      resized.raise({ before, after });
-      saveMainWindowBounds(after);
+      const change = await resize(mainWindow);
+      resized.raise(change);
+      saveMainWindowBounds(change.after);
       mainWindow?.send('main-window-layout-changed', layout());
     });
     return layoutChange;
@@ -125,6 +164,17 @@ export function createMainWindowController(services: Services, state: WindowStat
     bringForwardWith('navigate-to-page', { page: textOf(page).trim() });
   }
 
+  platform.onRescaled(() => {
+    if (!mainWindow) return;
+    const { visible, minimized } = mainWindow;
+    mainWindow.destroy();
+    createMainWindow(visible ? 'when-painted-without-focus' : 'never');
+    const stop = mainWindow.on('shown', () => {
+      stop();
+      if (minimized) mainWindow?.minimize();
+    });
+  });
+
   return {
     /** Null until there is one, and when it is gone. */
     get window() {
@@ -138,6 +188,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     createMainWindow,
     /** Brings the main window forward; makes it when there is none. */
     focusMainWindow,
+    putAway,
     deliver,
     /** The page reported itself ready for deliveries. */
     pageListens: deliveries.pageListens,

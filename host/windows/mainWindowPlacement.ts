@@ -1,6 +1,7 @@
 import type { Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
 import { bottom, clamp, getVisibleArea, right } from './rects.ts';
+import { type SavedPlace, savedPlace, savedScale } from './savedPlace.ts';
 
 export const APP_WINDOW_WIDTH = 500;
 export const APP_WINDOW_HEIGHT = 600;
@@ -17,13 +18,21 @@ export function mainWindowSize(expanded: boolean): Size {
     : { width: APP_WINDOW_WIDTH, height: APP_WINDOW_HEIGHT };
 }
 
+/** As much of the size as the work area has room for. */
+export function sizeWithin({ width, height }: Size, workArea: Rect): Size {
+  return {
+    width: Math.min(width, workArea.width - 2 * APP_WINDOW_MARGIN),
+    height: Math.min(height, workArea.height - 2 * APP_WINDOW_MARGIN),
+  };
+}
+
 /** A saved place at the layout's own size, whatever size was saved with it. */
-export function normalizeMainWindowBounds(value: unknown, expanded: boolean): Rect | null {
+export function normalizeMainWindowBounds(value: unknown, expanded: boolean): SavedPlace | null {
   const saved = recordOf(value);
   const x = numberOf(saved?.x, Number.NaN);
   const y = numberOf(saved?.y, Number.NaN);
   if (Number.isNaN(x) || Number.isNaN(y)) return null;
-  return { x: Math.round(x), y: Math.round(y), ...mainWindowSize(expanded) };
+  return savedPlace({ x: Math.round(x), y: Math.round(y), ...mainWindowSize(expanded) }, savedScale(saved));
 }
 
 export function isRestorableMainWindowBounds(bounds: Rect, workAreas: Rect[]): boolean {

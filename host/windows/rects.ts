@@ -1,4 +1,4 @@
-import type { Rect } from '../../platform/types.ts';
+import type { Rect, Size } from '../../platform/types.ts';
 
 /** How near two edges count as touching, and how deep an overlap must be to count as a collision. */
 export const WIDGET_TOUCH_TOLERANCE = 8;
@@ -12,7 +12,11 @@ export function rectFromBounds({ x, y, width, height }: Rect): Rect {
 }
 
 export function sameRect(a: Rect, b: Rect): boolean {
-  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+  return a.x === b.x && a.y === b.y && sameSize(a, b);
+}
+
+export function sameSize(a: Size, b: Size): boolean {
+  return a.width === b.width && a.height === b.height;
 }
 
 /** A shared edge is no overlap. */

@@ -69,6 +69,19 @@ test('pinned tools open in a row beside the main window, leave with it and come 
   expect(tool('pc-scan').options.show).toBe('when-painted-without-focus');
 });
 
+test('tools that stood beside the main window still do when the desktop draws larger', () => {
+  start();
+  pin('password-vault');
+  main().hide();
+  main().show();
+  services.platform.rescale({ workArea: { x: 0, y: 0, width: 1280, height: 693 }, scaleFactor: 1.5 });
+  main().finishLoad();
+  expect([main(), tool('password-vault')].map(place)).toEqual([
+    [771, 90],
+    [271, 190],
+  ]);
+});
+
 test('a tool window goes where the user puts it, as long as that is on the screen', () => {
   start();
   pin('pc-scan');

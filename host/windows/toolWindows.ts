@@ -6,6 +6,7 @@ import { createAppWindow, whenSettled } from './appWindow.ts';
 import { dockingShifts } from './docking.ts';
 import type { MainWindow } from './mainWindow.ts';
 import { rectFromBounds, rectSubstantiallyVisible, rectsOverlapBeyondTolerance, sameRect } from './rects.ts';
+import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
 import { loadWidgetConfig, normalizeSavedBounds, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
 
@@ -32,8 +33,11 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   /** In the order in which they were opened. */
   const widgetWindows = new Map<string, ToolWindow>();
 
+  const scale = () => displays.primary().scaleFactor;
   const workAreas = () => displays.all().map((display) => display.workArea);
   const clampToDisplay = (bounds: Rect) => clampWidgetBoundsToDisplay(bounds, displays.matching(bounds).workArea);
+  const rescaled = (place: Rect, scaleThen: number) =>
+    rescaledPlace(place, scaleThen, place, displays.matching(atScale(place, scaleThen, scale())));
   const mainBounds = () => (mainWindow.window ? rectFromBounds(mainWindow.window.bounds) : null);
   /** Where the window stands, or will stand once it is restored. */
   const placeOf = (tool: ToolWindow) => tool.pendingDockBounds ?? rectFromBounds(tool.window.bounds);
@@ -91,13 +95,21 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   /** Where it last stood, else beside the main window: never over it. */
   function chooseWidgetPlace(id: string): Rect {
     const floor = widgetMinimumSize(id);
-    const saved = normalizeSavedBounds(store.config.bounds[id], floor);
-    const clamped = saved && clampToDisplay(saved);
-    if (clamped && widgetBoundsAreRestorable(id, clamped)) return clamped;
+    const entry = store.config.bounds[id];
+    const saved = normalizeSavedBounds(entry, floor);
+    const scaleThen = savedScale(entry);
+    // Windows that stood side by side would lie over each other when they are drawn larger.
+    const isRescaled = scaleThen !== scale();
+    const clamped = saved && clampToDisplay(isRescaled ? rescaled(saved, scaleThen) : saved);
+    if (clamped && !isRescaled && widgetBoundsAreRestorable(id, clamped)) return clamped;
     const size = clamped ?? floor;
     const main = mainBounds();
     const { workArea } = main ? displays.matching(main) : displays.primary();
-    const slot = findBestWidgetPlacement(size, null, { main, tools: otherTools(id), workArea });
+    const slot = findBestWidgetPlacement(size, isRescaled ? clamped : null, {
+      main,
+      tools: otherTools(id),
+      workArea,
+    });
     const { x, y } = slot ?? displays.primary().workArea;
     return clampToDisplay({ x, y, width: size.width, height: size.height });
   }
@@ -125,7 +137,8 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     for (const { id, window, pendingDockBounds, lastValidBounds, isProgrammaticMove } of [...widgetWindows.values()]) {
       // A window that was just told to move may not stand there yet.
       const isElsewhere = window.minimized || isProgrammaticMove;
-      bounds[id] = pendingDockBounds ?? (isElsewhere ? lastValidBounds : rectFromBounds(window.bounds));
+      const place = pendingDockBounds ?? (isElsewhere ? lastValidBounds : rectFromBounds(window.bounds));
+      bounds[id] = savedPlace(place, scale());
       window.destroy();
     }
     store.change({ bounds });
@@ -152,7 +165,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
 
   function saveWidgetBounds(tool: ToolWindow, bounds: Rect): void {
     tool.lastValidBounds = rectFromBounds(bounds);
-    store.change({ bounds: { ...store.config.bounds, [tool.id]: tool.lastValidBounds } });
+    store.change({ bounds: { ...store.config.bounds, [tool.id]: savedPlace(tool.lastValidBounds, scale()) } });
   }
 
   /** The user may put a tool anywhere; it is only kept on its display. */

@@ -1,13 +1,13 @@
 import { APPEARANCES, type AppearanceMode } from '../../contract/index.ts';
-import type { Rect } from '../../platform/types.ts';
 import { type ConfigFile, openConfigFile } from '../configFile.ts';
 import { recordOf } from '../fields.ts';
 import type { Services } from '../services.ts';
 import { normalizeMainWindowBounds } from './mainWindowPlacement.ts';
+import type { SavedPlace } from './savedPlace.ts';
 
 /** Where the main window stands and how the client looks. Fields of other versions are kept as they are. */
 export interface WindowStateConfig {
-  mainWindowBounds: Rect | null;
+  mainWindowBounds: SavedPlace | null;
   mainWindowExpanded: boolean;
   appearance: AppearanceMode;
   [other: string]: unknown;

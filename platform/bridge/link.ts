@@ -1,10 +1,11 @@
 import type { BridgeHost, DesktopWindow } from '../types.ts';
-import type { WebSocketConnection } from './webSocket.ts';
+import type { Frame, WebSocketConnection } from './webSocket.ts';
 import { createUnpacker, pack, type ToHost, type ToPage } from './wire.ts';
 
 /** The host's end of one window's bridge. Each document of the window connects anew. */
 export interface BridgeLink {
   connect(socket: WebSocketConnection): void;
+  /** Throws when the message cannot be packed. */
   send(message: ToPage): void;
   /** A load has begun: what is sent now waits for its document, unless the old one still listens. */
   loading(): void;
@@ -14,33 +15,34 @@ export interface BridgeLink {
 
 export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeLink {
   let socket: WebSocketConnection | null = null;
-  let waiting: ToPage[] | null = [];
+  let waiting: Frame[] | null = [];
 
   // Asynchronous, so that a handler's fault is a broken promise and leaves the connection alone.
   async function receive(message: ToHost, answer: (reply: ToPage) => void) {
     if (message[0] === 'message') return host.message(from, message[1], message[2]);
     const [, id, channel, args] = message;
-    host.request(from, channel, args).then(
-      (value) => answer(['answer', id, value]),
-      (error: unknown) => answer(['failure', id, error instanceof Error ? error.message : String(error)]),
-    );
+    host
+      .request(from, channel, args)
+      .then((value) => answer(['answer', id, value]))
+      // An answer that cannot be packed is a failure too: the page must not wait for it.
+      .catch((error: unknown) => answer(['failure', id, error instanceof Error ? error.message : String(error)]));
   }
 
   return {
     connect(connected) {
       socket = connected;
       connected.onMessage(
-        createUnpacker((message) => receive(message as ToHost, (reply) => transmit(connected, reply))),
+        createUnpacker((message) => receive(message as ToHost, (reply) => pack(reply).forEach(connected.send))),
       );
       connected.onClose(() => {
         if (socket === connected) socket = null;
       });
-      for (const message of waiting ?? []) transmit(connected, message);
+      waiting?.forEach(connected.send);
       waiting = [];
     },
     send(message) {
-      if (socket) transmit(socket, message);
-      else waiting?.push(message);
+      if (socket) pack(message).forEach(socket.send);
+      else waiting?.push(...pack(message));
     },
     loading() {
       waiting ??= [];
@@ -50,8 +52,4 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
       if (!replaced) waiting = null;
     },
   };
-}
-
-function transmit(socket: WebSocketConnection, message: ToPage) {
-  for (const frame of pack(message)) socket.send(frame);
 }

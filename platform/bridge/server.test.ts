@@ -1,4 +1,5 @@
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type BridgeServer, startBridgeServer } from './server.ts';
 
@@ -42,6 +43,23 @@ test('a pass is good for one connection, whichever of its two sides comes first'
   vi.runAllTimers();
   expect(await Promise.all(strangers)).toEqual([false, false]);
   expect(connected).toHaveBeenCalledTimes(2);
+});
+
+test('strangers who hang up, or wait for an announcement that never comes, harm nobody and are sent away', async () => {
+  const ask = (pass: string) => {
+    const stranger = connect(server.port, '127.0.0.1');
+    stranger.write(`GET / HTTP/1.1\r\nHost: a\r\nConnection: upgrade\r\nUpgrade: websocket\r\n`);
+    stranger.write(`Sec-WebSocket-Protocol: ${pass}\r\n\r\n`);
+    return { stranger, closed: new Promise((resolve) => stranger.once('close', resolve)) };
+  };
+  const hasty = ask('one');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  hasty.stranger.resetAndDestroy();
+  const patient = ask('two');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(2));
+  await ask('two').closed;
+  vi.runAllTimers();
+  await patient.closed;
 });
 
 test('a connection ends with the page that made it', async () => {

@@ -25,17 +25,29 @@ export async function startBridgeServer(): Promise<BridgeServer> {
 
   const server = createServer((_request, response) => response.writeHead(404).end());
   server.on('upgrade', (request, socket) => {
-    sockets.add(socket.once('close', () => sockets.delete(socket)));
     const pass = request.headers['sec-websocket-protocol'] ?? '';
     const accept = () => acceptWebSocket(request, socket, pass);
+    sockets.add(socket);
+    socket.on('close', () => {
+      sockets.delete(socket);
+      if (early.get(pass) === accept) early.delete(pass);
+    });
+    socket.on('error', () => socket.destroy());
+    // A server's socket stays half open otherwise.
+    socket.on('end', () => socket.destroy());
+
     const connected = announced.get(pass);
     if (connected) {
       announced.delete(pass);
       connected(accept());
       return;
     }
+    if (early.has(pass)) {
+      socket.destroy();
+      return;
+    }
     early.set(pass, accept);
-    setTimeout(() => early.delete(pass) && socket.destroy(), MEETING_MS).unref();
+    setTimeout(() => early.get(pass) === accept && socket.destroy(), MEETING_MS).unref();
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
 

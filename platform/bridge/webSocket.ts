@@ -27,9 +27,6 @@ export function acceptWebSocket(request: IncomingMessage, socket: Duplex, protoc
     `HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n` +
       `Sec-WebSocket-Accept: ${accept}\r\nSec-WebSocket-Protocol: ${protocol}\r\n\r\n`,
   );
-  socket.on('error', () => socket.destroy());
-  // A server's socket stays half open otherwise.
-  socket.on('end', () => socket.destroy());
 
   const write = (kind: number, payload: Uint8Array) => {
     socket.cork();

@@ -62,6 +62,8 @@ async function connectBus(busAddress: string): Promise<Bus | null> {
 }
 
 function openBus(client: MessageBus): Bus {
+  // Every signal has a listener of its own.
+  client.connection.setMaxListeners(0);
   const call: Bus['call'] = (object, member, signature = '', ...body) =>
     Promise.resolve(client.invoke({ ...toMessage(object), member, ...(signature && { signature, body }) }));
 

@@ -49,8 +49,11 @@ test('the icon introduces itself to a panel that comes later, and to the next on
   expect(tray.shown).toBe(false);
 
   const registered: string[] = [];
+  let panels = 1;
   const watcher = dbus.defineInterface({
     name: 'org.kde.StatusNotifierWatcher',
+    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', get: () => panels > 0 } },
+    signals: { StatusNotifierHostRegistered: {}, StatusNotifierHostUnregistered: {} },
     methods: { RegisterStatusNotifierItem: { in: { item: 's' }, handler: ({ item }) => void registered.push(item) } },
   });
   await panel.export('/StatusNotifierWatcher', watcher);
@@ -60,6 +63,12 @@ test('the icon introduces itself to a panel that comes later, and to the next on
   await eventually(() => expect(tray.shown).toBe(false));
   await panel.ownName('org.kde.StatusNotifierWatcher');
   await eventually(() => expect(registered).toHaveLength(2));
+  panels = 0;
+  watcher.emit.StatusNotifierHostUnregistered?.();
+  await eventually(() => expect(tray.shown).toBe(false));
+  panels = 1;
+  watcher.emit.StatusNotifierHostRegistered?.();
+  await eventually(() => expect(tray.shown).toBe(true));
 
   const [item = ''] = registered;
   const properties = await call(

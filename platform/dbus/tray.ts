@@ -8,6 +8,7 @@ const WATCHER = {
   path: '/StatusNotifierWatcher',
   interface: 'org.kde.StatusNotifierWatcher',
 };
+const PROPERTIES = { ...WATCHER, interface: 'org.freedesktop.DBus.Properties' };
 const ITEM_PATH = '/StatusNotifierItem';
 const MENU_PATH = '/MenuBar';
 
@@ -22,7 +23,9 @@ export interface TraySurroundings {
 /** An icon that any panel may show: whenever one appears, the icon introduces itself. */
 export function createTray({ session, name, dense, readPicture }: TraySurroundings, options: TrayOptions): Tray {
   let { icon, tooltip, menu } = options;
-  let shown = false;
+  /** A panel may leave while the service that panels and icons meet at stays. */
+  let isRegistered = false;
+  let hasPanel = true;
   let pictures: [width: number, height: number, pixels: Buffer][] = [];
   let announce = (_change: 'NewIcon' | 'NewToolTip') => {};
   let replaceMenu = (entries: MenuEntry[]) => {
@@ -71,21 +74,34 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
 
     const itemName = `org.kde.StatusNotifierItem-${process.pid}-1`;
     await bus.claim(itemName);
-    bus.follow(WATCHER.service, (present) => {
-      shown = false;
+    const lookForPanel = () =>
+      bus.call(PROPERTIES, 'Get', 'ss', WATCHER.interface, 'IsStatusNotifierHostRegistered').then(
+        (answer) => {
+          hasPanel = answer === true;
+        },
+        // Not every service says.
+        () => {
+          hasPanel = true;
+        },
+      );
+    bus.follow(WATCHER.service, async (present) => {
+      isRegistered = false;
       if (!present) return;
+      await lookForPanel();
       bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', itemName).then(
         () => {
-          shown = true;
+          isRegistered = true;
         },
         () => {},
       );
     });
+    for (const member of ['StatusNotifierHostRegistered', 'StatusNotifierHostUnregistered'])
+      bus.listen({ interface: WATCHER.interface, member }, lookForPanel);
   }
 
   return {
     get shown() {
-      return shown;
+      return isRegistered && hasPanel;
     },
     setIcon(path) {
       icon = path;

@@ -28,11 +28,14 @@ export interface FakePlatform extends Platform {
   readonly dialogAnswers: string[][];
   readonly askedDialogs: OpenDialog[];
   closed: boolean;
+  trayShown: boolean;
 
   setDisplays(...displays: (Partial<Display> & { workArea: Rect })[]): void;
   setDesktopDark(dark: boolean): void;
   resume(): void;
   unlock(): void;
+  /** The desktop draws larger or smaller, and so has these displays now. */
+  rescale: FakePlatform['setDisplays'];
   lose(reason: string): void;
 }
 
@@ -70,6 +73,7 @@ export function createFakePlatform(): FakePlatform {
   const themeChanged = createSignal();
   const resumed = createSignal();
   const unlocked = createSignal();
+  const rescaled = createSignal();
   let lose = (_reason: string) => {};
   let displays: [Display, ...Display[]] = [toDisplay({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }, 0)];
   let desktopDark = false;
@@ -83,6 +87,7 @@ export function createFakePlatform(): FakePlatform {
     dialogAnswers: [],
     askedDialogs: [],
     closed: false,
+    trayShown: true,
 
     displays: {
       all: () => displays,
@@ -119,6 +124,7 @@ export function createFakePlatform(): FakePlatform {
       folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    onRescaled: rescaled.subscribe,
     lost: new Promise((resolve) => {
       lose = resolve;
     }),
@@ -152,6 +158,12 @@ export function createFakePlatform(): FakePlatform {
     },
     resume: resumed.raise,
     unlock: unlocked.raise,
+    rescale(...next) {
+      const tooOld = platform.windows.filter((window) => !window.destroyed);
+      platform.setDisplays(...next);
+      rescaled.raise();
+      for (const window of tooOld) window.destroy();
+    },
     lose: (reason) => lose(reason),
   };
 

@@ -1,8 +1,11 @@
 import type { Crtc, Geometry, RandR } from 'x11';
-import { intersection, matchingDisplay } from '../matchingDisplay.ts';
+import { matchingDisplay } from '../matchingDisplay.ts';
 import type { Display, Displays, Rect } from '../types.ts';
-import { answer, readNumbers, type XConnection } from './connection.ts';
+import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
 import { pagePixels } from './pixels.ts';
+import { workAreas } from './workAreas.ts';
+
+const NOWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
 
 interface Monitor {
   id: string;
@@ -11,37 +14,43 @@ interface Monitor {
 
 /** The displays as they are now; a change of screens or panels is taken over as it happens. */
 export async function followDisplays(x: XConnection): Promise<Displays> {
-  const { client, root, atoms, scale } = x;
+  const { client, root, atoms } = x;
   const randr = await answer<RandR>((done) => client.require('randr', done)).catch(() => null);
 
   const read = async () => {
-    const [monitors, [left = 0, top = 0, width = 0, height = 0]] = await Promise.all([
+    const [monitors, ofEach, [ofAll = NOWHERE]] = await Promise.all([
       readMonitors(x, randr),
-      readNumbers(x, root, '_NET_WORKAREA'),
+      readRects(x, '_GTK_WORKAREAS_D0'),
+      readRects(x, '_NET_WORKAREA'),
     ]);
-    return { monitors, free: { x: left, y: top, width, height } };
+    const bounds = monitors.map((monitor) => monitor.bounds);
+    return { monitors, free: workAreas(bounds, ofEach, ofAll) };
   };
   let { monitors, free } = await read();
-  client.on('event', async (event) => {
-    if (event.wid !== root || (event.name !== 'ConfigureNotify' && event.atom !== atoms._NET_WORKAREA)) return;
-    ({ monitors, free } = await read());
+  const panels = [atoms._GTK_WORKAREAS_D0, atoms._NET_WORKAREA];
+  client.on('event', async ({ wid, name, atom = 0 }) => {
+    if (wid === root && (name === 'ConfigureNotify' || panels.includes(atom))) ({ monitors, free } = await read());
   });
 
-  const toDisplay = ({ id, bounds }: Monitor): Display => {
-    const workArea = intersection(bounds, free);
-    return {
-      id,
-      bounds: pagePixels(bounds, scale),
-      // Without a window manager nobody keeps anything free.
-      workArea: pagePixels(workArea.width * workArea.height > 0 ? workArea : bounds, scale),
-      scaleFactor: scale,
-    };
-  };
+  const toDisplay = ({ id, bounds }: Monitor, at: number): Display => ({
+    id,
+    bounds: pagePixels(bounds, x.scale),
+    workArea: pagePixels(free[at] ?? bounds, x.scale),
+    scaleFactor: x.scale,
+  });
   const all = (): [Display, ...Display[]] => {
     const [first, ...others] = monitors;
-    return [toDisplay(first), ...others.map(toDisplay)];
+    return [toDisplay(first, 0), ...others.map((monitor, at) => toDisplay(monitor, at + 1))];
   };
   return { all, primary: () => all()[0], matching: (rect) => matchingDisplay(all(), rect) };
+}
+
+async function readRects(x: XConnection, name: AtomName): Promise<Rect[]> {
+  const numbers = await readNumbers(x, x.root, name);
+  return Array.from({ length: numbers.length / 4 }, (_, at) => {
+    const [left = 0, top = 0, width = 0, height = 0] = numbers.slice(at * 4);
+    return { x: left, y: top, width, height };
+  });
 }
 
 /** The primary one first. */

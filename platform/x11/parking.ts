@@ -8,6 +8,8 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
 export interface Parking {
   /** The parked window that stands nearest to these bounds; waits for one when there is none. */
   claim(near: Rect): Promise<number>;
+  /** Another browser takes the place of the one whose windows came so far. */
+  changeBrowser(): void;
 }
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
@@ -55,6 +57,9 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   }
 
   return {
+    changeBrowser() {
+      browser = undefined;
+    },
     async claim(near) {
       while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
       const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));

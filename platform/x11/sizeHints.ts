@@ -2,7 +2,7 @@ import type { Rect, Size } from '../types.ts';
 
 const flag = { userPosition: 1, programSize: 8, minSize: 16, maxSize: 32, gravity: 512 };
 /** A place means the page itself, not the frame around it. */
-const STATIC_GRAVITY = 10;
+export const STATIC_GRAVITY = 10;
 
 /** What a window tells the window manager about its place and the sizes it can have. */
 export function sizeHints(bounds: Rect, hasPlace: boolean, minSize: Size | undefined, fixedSize: boolean): Buffer {

@@ -1,18 +1,19 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AddIcon, CopyIcon, DeleteIcon, HideIcon, LockIcon, MoreIcon, SearchIcon, ShowIcon } from '../app/kit/icons.ts';
 import {
   TkAvatar,
   TkButton,
   TkField,
+  TkForm,
   TkHeader,
   TkHeaderButton,
   TkIconButton,
   TkRow,
   TkTool,
+  type ToolScreenProps,
   ViewStack,
 } from '../app/kit/index.ts';
-import type { ToolScreenProps } from '../app/kit/tool/ToolContext.ts';
 import { ToolScreen } from '../app/tools/ToolScreen.tsx';
 import { toolRegistry } from '../app/tools/toolRegistry.ts';
 import '../app/tools/tools.css';
@@ -107,8 +108,7 @@ function SampleForm({ words, onClose }: { words: Words; onClose: () => void }) {
   const [shown, setShown] = useState(false);
   const [refused, setRefused] = useState(false);
   const [busy, setBusy] = useState(false);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     setRefused(!address);
     if (!address) return;
     setBusy(true);
@@ -126,7 +126,7 @@ function SampleForm({ words, onClose }: { words: Words; onClose: () => void }) {
         </div>
       }
     >
-      <form id="sample-form" className="tk-form" onSubmit={submit}>
+      <TkForm id="sample-form" busy={busy} onSubmit={submit}>
         <TkField
           label={words.address}
           required
@@ -147,7 +147,7 @@ function SampleForm({ words, onClose }: { words: Words; onClose: () => void }) {
         />
         <TkField label={words.note} multiline rows={4} count={words.short} placeholder={words.long} />
         <TkField label={words.user} defaultValue={words.value} disabled />
-      </form>
+      </TkForm>
     </TkTool>
   );
 }

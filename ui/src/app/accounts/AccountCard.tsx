@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { CompanyIcon, MoreIcon } from '../kit/icons.ts';
 import type { MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { classNames } from '../kit/tones.ts';
+import { TkIconButton } from '../kit/tool/Buttons.tsx';
 import type { AccountRecord } from './accounts.ts';
 
 interface AccountCardProps {
@@ -42,17 +43,14 @@ export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: A
           <span title={account.email}>{account.email}</span>
         </span>
       </button>
-      <button
-        type="button"
+      <TkIconButton
         className="accounts-card__more"
-        aria-label={actions}
-        title={actions}
+        icon={MoreIcon}
+        label={actions}
         aria-haspopup="menu"
         disabled={busy}
         onClick={(event) => onMenu(event.currentTarget)}
-      >
-        <MoreIcon size={17} />
-      </button>
+      />
     </li>
   );
 }

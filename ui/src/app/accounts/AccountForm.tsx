@@ -5,7 +5,7 @@ import { UiDisc } from '../kit/page/Marks.tsx';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { UiPageTitle } from '../kit/page/Page.tsx';
 import { TkButton } from '../kit/tool/Buttons.tsx';
-import { TkSpinner } from '../kit/tool/Messages.tsx';
+import { TkForm } from '../kit/tool/Field.tsx';
 import { AccountGateStore, updateAccountGate, useAccountGate } from './accountGateStore.ts';
 import type { AccountForm as FormValues } from './accounts.ts';
 
@@ -44,14 +44,7 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
       )}
       <UiPageTitle title={t('accounts.add')} subtitle={t('accounts.form.subtitle')} />
       {children}
-      <form
-        className="accounts-form"
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (isReady) onSubmit();
-        }}
-      >
+      <TkForm busy={busy} onSubmit={() => isReady && onSubmit()}>
         <OutlinedField label={t('accountGate.form.email')} type="email" autoComplete="email" {...field('email')} />
         <OutlinedField label={t('accountGate.form.company')} autoComplete="organization" {...field('companyName')} />
         <OutlinedField
@@ -65,10 +58,10 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
             {error}
           </p>
         )}
-        <TkButton variant="primary" type="submit" icon={busy ? TkSpinner : undefined} disabled={!isReady}>
+        <TkButton variant="primary" type="submit" busy={busy} disabled={!isReady}>
           {t(busy ? 'accounts.form.adding' : 'accounts.add')}
         </TkButton>
-      </form>
+      </TkForm>
     </>
   );
 }

@@ -5,6 +5,7 @@ import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
 import { createStore } from '../store.ts';
+import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import { AccountGate } from './AccountGate.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate } from './accountGateStore.ts';
 import { toAccountList } from './accounts.ts';
@@ -28,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-function open({ accounts = list, rawStatusLabel = 'DISCONNECTED', gated = false } = {}) {
+function open({ accounts = list, rawStatusLabel = 'DISCONNECTED' as TunnelStatus, gated = false } = {}) {
   const root = createTestRoot(clock);
   root.accounts.adopt(accounts);
   Object.assign(root, {

@@ -1,12 +1,14 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
-import { AddIcon, BackIcon, DeleteIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
+import { AddIcon, DeleteIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
+import { UiBackLink } from '../kit/page/Controls.tsx';
 import { UiSpinner } from '../kit/page/Marks.tsx';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
+import { ViewStack } from '../kit/ViewStack.tsx';
 import { errorText } from '../requests.ts';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { useStore } from '../store.ts';
@@ -89,15 +91,15 @@ export function AccountGate() {
   let back: (() => void) | null = null;
   if (showsForm && hasAccounts) back = () => updateAccountGate({ ...BACK_TO_LIST, error: '' });
   if (!showsForm && selectedAccount) back = close;
+  const form = (
+    <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
+      {!gate.busy && <AccountNotice />}
+    </AccountForm>
+  );
   const page = (
     <UiPage className="accounts-page">
-      <div className="accounts-top">
-        {back && (
-          <button type="button" className="accounts-back" onClick={back}>
-            <BackIcon size={16} />
-            {t('common.back')}
-          </button>
-        )}
+      <div className="ox-back-row accounts-top">
+        {back && <UiBackLink onClick={back} />}
         <AccountsUpdateButton />
       </div>
       {loadFailed && (
@@ -108,11 +110,7 @@ export function AccountGate() {
           onAction={() => void root.accounts.reload()}
         />
       )}
-      {showsForm ? (
-        <AccountForm isFirst={!hasAccounts} gated={gated} error={error} onSubmit={register}>
-          {!gate.busy && <AccountNotice />}
-        </AccountForm>
-      ) : (
+      <ViewStack top={showsForm && form}>
         <AccountsList accountData={accountData} busy={gate.busy} onSelect={select}>
           {gate.switching && (
             <p className="accounts-switching" role="status">
@@ -127,7 +125,7 @@ export function AccountGate() {
           )}
           <AccountNotice />
         </AccountsList>
-      )}
+      </ViewStack>
       <PrivacyTermsEntry />
       {showsForm && gated && (
         <button type="button" className="accounts-uninstall" onClick={uninstall}>

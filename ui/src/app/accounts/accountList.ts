@@ -1,5 +1,6 @@
 /** The enrolled accounts: reading them, trying again until they can be read, and switching between them. */
 
+import { t } from 'i18next';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
 import { createStore, type Readable } from '../store.ts';
@@ -10,8 +11,6 @@ import { type AccountData, type AccountList, type AccountRecord, loadAccounts, s
 export const MIN_ACCOUNTS_LOADING_MS = 1000;
 export const ACCOUNTS_RETRY_BASE_MS = 2000;
 export const ACCOUNTS_RETRY_MAX_MS = 30_000;
-
-const SWITCH_FAILED = 'Something went wrong while switching accounts.';
 
 export interface AccountListState {
   data: AccountData;
@@ -72,7 +71,7 @@ export function createAccountList(clock: Clock): AccountListController {
       for (const [id, gateway] of lateGateways) setGateway({ id }, gateway);
       return list;
     } catch (error) {
-      const reason = error instanceof Error ? error.message : 'Unable to load accounts.';
+      const reason = error instanceof Error ? error.message : t('accountGate.errors.loadFailed');
       if (current()) setData({ status: 'error', error: reason, accounts: [], selectedAccount: null });
       return null;
     } finally {
@@ -99,9 +98,10 @@ export function createAccountList(clock: Clock): AccountListController {
       return list;
     } catch {
       const list = await loadAccounts().catch(() => null);
-      if (list) adopt(list, SWITCH_FAILED);
-      else setData({ ...store.getState().data, status: 'error', error: SWITCH_FAILED });
-      throw new Error(SWITCH_FAILED);
+      const failure = t('accountGate.errors.switchFailed');
+      if (list) adopt(list, failure);
+      else setData({ ...store.getState().data, status: 'error', error: failure });
+      throw new Error(failure);
     } finally {
       switching = false;
     }

@@ -61,6 +61,9 @@ export function drawCompanyBeacon(
     const trail = context.createConicGradient(start, centre, centre);
     trail.addColorStop(0, colour(0));
     trail.addColorStop(ARC / TURN, colour(1));
+    // The round ends reach beyond the arc: the first one is not to begin with the colour of the last.
+    trail.addColorStop(0.5, colour(1));
+    trail.addColorStop(0.5, colour(0));
     context.strokeStyle = trail;
     context.lineWidth = 0.012 * side;
     context.lineCap = 'round';

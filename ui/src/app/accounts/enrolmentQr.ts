@@ -1,4 +1,5 @@
 /** The QR code that enrols an authenticator app for an account. */
+import { t } from 'i18next';
 import type { AccountQrRequest, TotpQrEvent } from '../../../../contract/index.ts';
 import { errorText } from '../requests.ts';
 import { createStore, type Readable } from '../store.ts';
@@ -67,7 +68,7 @@ export function createEnrolmentQr(reloadAccounts: () => void): EnrolmentQr {
       const remove = globalThis.desktopBridge?.deleteTotpQrImage;
       if (!remove) return { ok: false, error: 'App restart required.' };
       const reply = await remove(fileOf(account));
-      if (!reply.ok) return { ok: false, error: reply.error || 'Could not delete the QR code.' };
+      if (!reply.ok) return { ok: false, error: reply.error || t('accountGate.totpQr.deleteFailed') };
       store.setState(CLOSED);
       reloadAccounts();
       return { ok: true };

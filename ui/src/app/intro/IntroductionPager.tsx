@@ -1,12 +1,13 @@
-import { type PointerEvent, useEffect, useEffectEvent, useId, useRef, useState, type WheelEvent } from 'react';
+import { type PointerEvent, useEffect, useId, useRef, useState, type WheelEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { useAppFeatures } from '../features.ts';
 import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
-import { useDialogEnterKey } from '../kit/dialog/keys.ts';
+import { useDialogEnterKey, useKeyDown } from '../kit/dialog/keys.ts';
 import { isModalOverlayOpen } from '../kit/dialog/overlays.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { classNames } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { WindowControls } from '../kit/WindowControls.tsx';
 import { IntroPage } from './IntroPage.tsx';
 import {
@@ -108,28 +109,22 @@ export function IntroductionPager({ presence = 'shown', onFinish }: Introduction
             <span key={key} className={classNames('intro-dash', index === page && 'intro-dash--current')} />
           ))}
         </div>
-        <button ref={mainButton} type="button" className="intro-wide-button" onClick={advance}>
+        <TkButton ref={mainButton} variant="primary" className="intro-wide-button" onClick={advance}>
           {isLast ? t('intro.getStarted') : t('intro.next')}
-        </button>
+        </TkButton>
       </footer>
     </div>
   );
 }
 
 function useArrowKeys(active: boolean, step: (towards: Direction) => void) {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown(active, (event) => {
     const towards = { ArrowRight: 'forward', ArrowLeft: 'back' }[event.key] as Direction | undefined;
     if (!towards || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
     if (isModalOverlayOpen()) return;
     event.preventDefault();
     step(towards);
   });
-  useEffect(() => {
-    if (!active) return;
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, [active]);
 }
 
 /** Turns a page for each sideways gesture of the touchpad and each drag of the pointer. */

@@ -4,6 +4,7 @@ import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
 import { useDialogEnterKey } from '../kit/dialog/keys.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import type { NavPage } from '../routes.ts';
 import { PAGE_TIPS } from './introTexts.ts';
 import './intro.css';
@@ -41,9 +42,9 @@ export function PageTip({ page, presence = 'shown', onDismiss }: PageTipProps) {
         <p className="intro-tip__text" id={`${id}-text`}>
           {t(text)}
         </p>
-        <button ref={mainButton} type="button" className="intro-wide-button" onClick={onDismiss}>
+        <TkButton ref={mainButton} variant="primary" className="intro-wide-button" onClick={onDismiss}>
           {t('intro.tips.gotIt')}
-        </button>
+        </TkButton>
       </div>
     </div>
   );

@@ -9,6 +9,7 @@ import type { PresenceState } from '../kit/dialog/presence.ts';
 import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../kit/icons.ts';
 import { UiTextLink } from '../kit/page/Controls.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
 import './intro.css';
 import './points.css';
@@ -77,9 +78,9 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
               </UiTextLink>
             ))}
           </div>
-          <button ref={mainButton} type="button" className="intro-wide-button" onClick={onClose}>
+          <TkButton ref={mainButton} variant="primary" className="intro-wide-button" onClick={onClose}>
             {t('intro.privacy.continue')}
-          </button>
+          </TkButton>
         </footer>
       </div>
     </div>

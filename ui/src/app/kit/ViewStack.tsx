@@ -45,7 +45,9 @@ function TopView({ view, below }: { view: ReactElement; below: RefObject<HTMLEle
 }
 
 function enter(view: HTMLElement | null): void {
-  if (view && !view.contains(document.activeElement)) startAt(firstFormField(view) ?? view.firstElementChild);
+  if (!view || view.contains(document.activeElement)) return;
+  const dialog = document.querySelector('[aria-modal="true"]');
+  if (!dialog || dialog.contains(view)) startAt(firstFormField(view) ?? view.firstElementChild);
 }
 
 /** What takes no focus by itself gets it all the same: the next Tab leads to the first control in it. */

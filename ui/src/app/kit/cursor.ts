@@ -1,5 +1,5 @@
 /** Where the text cursor goes by itself in a form. */
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 
 const TEXT_FIELD = ':is(input, textarea):not([disabled])';
 /** A search field is no form: it waits until somebody wants it. */
@@ -14,4 +14,13 @@ export function useCursorWhenWrong(field: RefObject<Element | null>, wrong: bool
     if (!wrong || (focused && !focused.matches('body, button'))) return;
     field.current?.querySelector<HTMLElement>(TEXT_FIELD)?.focus();
   }, [field, wrong]);
+}
+
+/** Fields and buttons that are disabled while their form is at work lose the focus; afterwards it is back. */
+export function useFocusAfterWork(busy: boolean): void {
+  const before = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    if (busy) before.current = document.activeElement;
+    else if (document.activeElement === document.body && before.current instanceof HTMLElement) before.current.focus();
+  }, [busy]);
 }

@@ -2,12 +2,13 @@
  * The parts that every page is built of. Take the most particular one that fits.
  *
  * Full pages (`q-`): UiPage > UiPageTitle (the head of everything that is no tool), UiColumns, UiSectionLabel; UiCard,
- * UiDivider, UiStatTile; UiDisc, UiChip, UiSpinner; UiTextLink, UiSwitch, UiCloseButton.
+ * UiDivider, UiStatTile; UiDisc, UiChip, UiSpinner; UiTextLink, UiBackLink, UiSwitch, UiCloseButton.
  * Tool screens (`tk-`): TkTool with TkHeader; TkStatus, TkPanel, TkRow, TkStat; TkTiles, TkChips, TkTabs, TkToggle;
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
  * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkField in a tk-form; OverlaySelect for one of several where there is little room. A screen that covers another for a while, such as a form over its list, goes into a
+ * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers
+ * another for a while, such as a form over its list, goes into a
  * ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
@@ -69,7 +70,7 @@ export { TkButton, TkExtensionPill, TkHeaderButton, TkIconButton, TkTextButton }
 export { TkCheck, TkCheckButton, TkChips, TkTabs, TkTiles, TkToggle } from './tool/Choices.tsx';
 export { TkDrop, type TkDropFile } from './tool/Drop.tsx';
 export { TkEmblem } from './tool/Emblem.tsx';
-export { TkField } from './tool/Field.tsx';
+export { TkField, TkForm } from './tool/Field.tsx';
 export { TkGate, TkHeader, TkTool } from './tool/Frame.tsx';
 export { TkNotice, TkProgress, TkSpinner, TkToast } from './tool/Messages.tsx';
 export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from './tool/Rows.tsx';

@@ -2,7 +2,6 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, use
 import { useTranslation } from 'react-i18next';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
-import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { WRONG_MFA_CODE } from '../vpn/connectAssist.ts';
 import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.ts';
 
@@ -103,12 +102,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
           : t('shell.network.mfa.invalidCode')}
       </p>
       {!hasProgress && (
-        <TkButton
-          variant="primary"
-          icon={submitting ? TkSpinner : undefined}
-          disabled={!isComplete(code) || submitting}
-          onClick={submit}
-        >
+        <TkButton variant="primary" busy={submitting} disabled={!isComplete(code)} onClick={submit}>
           {t(submitting ? 'shell.network.mfa.submitting' : 'shell.network.mfa.next')}
         </TkButton>
       )}

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { CloseIcon, DeleteIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames, toneClass } from '../kit/tones.ts';
+import { TkIconButton } from '../kit/tool/Buttons.tsx';
 import { NOTIFICATION_KINDS, type NotificationItem, notificationKind } from './notification.ts';
 import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
 import './notifications.css';
@@ -56,18 +57,16 @@ export function NotificationCard(props: NotificationCardProps) {
           {expanded ? stamp : formatNotificationAge(notification.date, i18n.language, now)}
         </span>
       </div>
-      <button
-        type="button"
+      <TkIconButton
         className="ox-notification__delete"
-        aria-label={isList ? t('notifications.delete') : t('notifications.closePreview')}
+        icon={isList ? DeleteIcon : CloseIcon}
+        label={isList ? t('notifications.delete') : t('notifications.closePreview')}
         title={isList ? t('notifications.deleteThis') : t('notifications.closePreview')}
         onClick={(event) => {
           event.stopPropagation();
           onDelete(notification.id);
         }}
-      >
-        {isList ? <DeleteIcon /> : <CloseIcon />}
-      </button>
+      />
     </article>
   );
 }

@@ -1,8 +1,9 @@
-import { type DragEvent, type FormEvent, type ReactNode, useState } from 'react';
+import { type DragEvent, type ReactNode, useState } from 'react';
 import { FileIcon, ImportIcon } from '../kit/icons.ts';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkForm } from '../kit/tool/Field.tsx';
 import { type AddProfileMethodKey, addProfileMethods, findAddProfileMethod } from './addProfileMethods.ts';
 import { type EnrolmentForm, profileFileError } from './enrolmentForm.ts';
 import { ProfileMethodSelector } from './ProfileMethodSelector.tsx';
@@ -33,15 +34,15 @@ export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFl
       {method === 'automatic' && <AutomaticForm flow={flow}>{error}</AutomaticForm>}
       {method === 'import' && <ImportForm flow={flow}>{error}</ImportForm>}
       {signIn && (
-        <div className="profiles-form">
+        <div className="tk-form">
           <p className="profiles-copy">{signIn}</p>
           {error}
           {method === 'ad' ? (
-            <TkButton variant="primary" disabled={flow.busy} onClick={flow.startMicrosoftAd}>
+            <TkButton variant="primary" busy={flow.busy} onClick={flow.startMicrosoftAd}>
               {flow.busy ? 'Opening...' : 'Log In with AD'}
             </TkButton>
           ) : (
-            <TkButton variant="primary" disabled={flow.busy} onClick={flow.startLocalAd}>
+            <TkButton variant="primary" busy={flow.busy} onClick={flow.startLocalAd}>
               {flow.busy ? 'Loading...' : 'Use Local AD'}
             </TkButton>
           )}
@@ -66,20 +67,16 @@ function AutomaticForm({ flow, children }: MethodFormProps) {
     spellCheck: false,
     onChange: ({ target }: { target: HTMLInputElement }) => flow.editForm({ [name]: target.value }),
   });
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!flow.busy) void flow.submitAutomatic();
-  };
   return (
-    <form className="profiles-form" noValidate onSubmit={submit}>
+    <TkForm busy={flow.busy} onSubmit={flow.submitAutomatic}>
       <OutlinedField label="Your Email" type="email" {...field('email')} />
       <OutlinedField label="Company ID" {...field('companyid')} />
       <OutlinedField label="License ID" {...field('licenseid')} />
       {children}
-      <TkButton variant="primary" type="submit" disabled={flow.busy}>
+      <TkButton variant="primary" type="submit" busy={flow.busy}>
         {flow.busy ? 'Loading...' : 'Next'}
       </TkButton>
-    </form>
+    </TkForm>
   );
 }
 
@@ -98,7 +95,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
   };
   const Icon = file ? FileIcon : ImportIcon;
   return (
-    <div className="profiles-form">
+    <div className="tk-form">
       <label
         className={classNames(
           'tk-drop',
@@ -130,7 +127,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
         </span>
       </label>
       {children}
-      <TkButton variant="primary" disabled={!file || flow.busy} onClick={() => file && flow.submitImport(file)}>
+      <TkButton variant="primary" disabled={!file} busy={flow.busy} onClick={() => file && flow.submitImport(file)}>
         {flow.busy ? 'Importing...' : 'Import'}
       </TkButton>
     </div>

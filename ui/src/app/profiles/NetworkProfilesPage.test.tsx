@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
+import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
 import NetworkProfilesPage from './NetworkProfilesPage.tsx';
@@ -28,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-async function open(rawStatusLabel: string, startupData = startup()) {
+async function open(rawStatusLabel: TunnelStatus, startupData = startup()) {
   const root = createTestRoot();
   root.network = inState(root.network, { rawStatusLabel });
   root.startup = {

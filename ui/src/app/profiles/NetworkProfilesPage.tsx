@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay } from '../clock.ts';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
+import { ViewStack } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { changeCompany, deleteProfile, hasLocalAdLogin } from '../vpn/profileRequests.ts';
@@ -56,10 +57,17 @@ export default function NetworkProfilesPage() {
   };
 
   const { view } = flow;
+  const step = (
+    <div className="profiles-page app-fade-in" key={view.name}>
+      {view.name === 'add' && <AddProfileFlow flow={flow} method={view.method} hasLocalAd={hasLocalAd} />}
+      {view.name === 'choose' && <ChooseCertificateFlow flow={flow} view={view} profiles={profiles} />}
+      {view.name === 'waiting' && <ProfileWaitingFlow flow={flow} view={view} />}
+    </div>
+  );
   return (
     <>
-      <div className="profiles-page app-fade-in" key={view.name}>
-        {view.name === 'main' && (
+      <ViewStack top={view.name !== 'main' && step}>
+        <div className="profiles-page app-fade-in">
           <ProfileList
             cards={buildProfileCards(profiles, bootstrap.selectedProfile)}
             busy={isBusy}
@@ -70,11 +78,8 @@ export default function NetworkProfilesPage() {
             onDelete={(card) => setQuestion({ ask: 'delete', card, isDown })}
             onOpenQr={(card) => setQr({ identity: card.identity, title: `${card.displayName} QR Code` })}
           />
-        )}
-        {view.name === 'add' && <AddProfileFlow flow={flow} method={view.method} hasLocalAd={hasLocalAd} />}
-        {view.name === 'choose' && <ChooseCertificateFlow flow={flow} view={view} profiles={profiles} />}
-        {view.name === 'waiting' && <ProfileWaitingFlow flow={flow} view={view} />}
-      </div>
+        </div>
+      </ViewStack>
       {question && (
         <ProfileConfirmDialog
           {...question}

@@ -2,10 +2,11 @@ import { useState } from 'react';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { AccountsIcon, AddIcon, DeleteIcon, MoreIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction } from '../kit/popover/ActionsMenu.tsx';
 import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkButton, TkIconButton } from '../kit/tool/Buttons.tsx';
 import type { ProfileCard } from './profileCards.ts';
 
 /** From this many on, a list is searched rather than read. */
@@ -50,12 +51,14 @@ export function ProfileList(props: ProfileListProps) {
   };
   return (
     <>
-      <header className="profiles-head">
-        <h1>Network Access Profiles</h1>
-        <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
-          Accounts
-        </TkButton>
-      </header>
+      <UiPageTitle
+        title="Network Access Profiles"
+        action={
+          <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
+            Accounts
+          </TkButton>
+        }
+      />
       {hasFilter && (
         <div className="profiles-filter">
           <input
@@ -110,16 +113,13 @@ export function ProfileList(props: ProfileListProps) {
                 {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
                 {card.server && <span className="profile-card__route">SERVER:&nbsp;{card.server}</span>}
               </div>
-              <button
-                type="button"
-                className="profile-card__menu"
-                aria-label={`Open actions for ${card.displayName}`}
+              <TkIconButton
+                icon={MoreIcon}
+                label={`Open actions for ${card.displayName}`}
                 aria-haspopup="menu"
                 disabled={busy}
                 onClick={({ currentTarget: anchor }) => setMenu(menu?.anchor === anchor ? null : { card, anchor })}
-              >
-                <MoreIcon size={17} />
-              </button>
+              />
             </li>
           ))}
         </ul>

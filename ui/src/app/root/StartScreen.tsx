@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { LoadingScreen } from '../shell/LoadingScreen.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -54,7 +55,7 @@ function StartupFailed() {
 }
 
 const StartButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
-  <button type="button" className="loading-screen__action" onClick={onClick}>
+  <TkButton variant="primary" className="loading-screen__action" onClick={onClick}>
     {label}
-  </button>
+  </TkButton>
 );

@@ -2,6 +2,7 @@ import { Component, type ComponentType, type ErrorInfo, type ReactNode } from 'r
 import { useTranslation } from 'react-i18next';
 import { ErrorIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
 import { LoadingScreen } from './LoadingScreen.tsx';
@@ -10,7 +11,7 @@ import '../kit/notYet.css';
 const log = createPageLog('app');
 
 interface FailsafeProps {
-  fallback: ComponentType<{ reason: string }>;
+  fallback: ComponentType;
   children: ReactNode;
 }
 
@@ -18,10 +19,10 @@ interface FailsafeProps {
  * Keeps a part of the window that cannot be drawn from taking the rest with it. The likeliest cause is an
  * update that replaced the client's files while it ran: what is loaded only when it is opened is gone then.
  */
-export class Failsafe extends Component<FailsafeProps, { reason: string | null }> {
-  override state = { reason: null };
+export class Failsafe extends Component<FailsafeProps, { failed: boolean }> {
+  override state = { failed: false };
 
-  static getDerivedStateFromError = (error: unknown) => ({ reason: errorText(error) });
+  static getDerivedStateFromError = () => ({ failed: true });
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     log(`A part of the window failed: ${errorText(error)}`, { componentStack }, 'error');
@@ -29,7 +30,7 @@ export class Failsafe extends Component<FailsafeProps, { reason: string | null }
 
   override render() {
     const { fallback: Fallback, children } = this.props;
-    return this.state.reason === null ? children : <Fallback reason={this.state.reason} />;
+    return this.state.failed ? <Fallback /> : children;
   }
 }
 
@@ -37,25 +38,27 @@ export class Failsafe extends Component<FailsafeProps, { reason: string | null }
 function ReloadButton() {
   const { t } = useTranslation();
   return (
-    <button type="button" className="loading-screen__action" onClick={() => window.location.reload()}>
-      {t('common.tryAgain')}
-    </button>
+    <TkButton variant="primary" className="loading-screen__action" onClick={() => window.location.reload()}>
+      {t('common.reload')}
+    </TkButton>
   );
 }
 
-export function PageFailed({ reason }: { reason: string }) {
+export function PageFailed() {
   const { t } = useTranslation();
   return (
     <section className="not-yet" role="alert">
       <UiDisc icon={ErrorIcon} tone="red" size={56} glows={false} />
-      <h1 className="not-yet__title">{t('common.error')}</h1>
-      <p className="not-yet__text">{reason}</p>
+      <h1 className="not-yet__title">{t('common.pageFailed')}</h1>
+      <p className="not-yet__text">{t('common.pageFailedCopy')}</p>
       <ReloadButton />
     </section>
   );
 }
 
-export function WindowFailed({ reason }: { reason: string }) {
+export function WindowFailed() {
   const { t } = useTranslation();
-  return <LoadingScreen title={t('common.error')} description={reason} action={<ReloadButton />} />;
+  return (
+    <LoadingScreen title={t('common.pageFailed')} description={t('common.pageFailedCopy')} action={<ReloadButton />} />
+  );
 }

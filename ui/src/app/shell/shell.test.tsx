@@ -109,11 +109,13 @@ test('a page stands until the code of the next one is there', async () => {
   shown.loading = null;
 });
 
-test('a page that cannot be drawn leaves the rest of the window', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+test('a page that cannot be drawn leaves the rest of the window, and its reason in the log', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   shown.failure = new Error('Failed to fetch dynamically imported module');
   renderIn(root, <AppShell />);
-  expect(screen.getByRole('alert').textContent).toContain('Failed to fetch');
+  expect(screen.getByRole('alert').textContent).not.toContain('Failed to fetch');
+  expect(screen.getByRole('button', { name: 'Reload' })).toBeTruthy();
+  expect(logged).toHaveBeenCalledWith('[app]', expect.stringContaining('Failed to fetch'), expect.anything());
   shown.failure = null;
   await show('network');
   expect(screen.getByText('page network')).toBeTruthy();

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { BackIcon } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
+import { TkIconButton } from '../kit/tool/Buttons.tsx';
 import { TkEmblem } from '../kit/tool/Emblem.tsx';
 import { TkGate } from '../kit/tool/Frame.tsx';
 import { ToolContext, type ToolGate, type ToolScreenProps } from '../kit/tool/ToolContext.ts';
@@ -48,9 +49,5 @@ export function ToolScreen({ tool, name, gate, ...ways }: ToolScreenFrameProps) 
 
 function BackToTools({ className, onClick }: { className: string; onClick: () => void }) {
   const { t } = useTranslation();
-  return (
-    <button type="button" className={className} aria-label={t('tools.back')} title={t('tools.back')} onClick={onClick}>
-      <BackIcon size={16} />
-    </button>
-  );
+  return <TkIconButton className={className} icon={BackIcon} label={t('tools.back')} onClick={onClick} />;
 }

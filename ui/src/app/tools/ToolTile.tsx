@@ -3,7 +3,7 @@ import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { ChevronEndIcon, LockIcon, PinIcon } from '../kit/icons.ts';
 import { classNames } from '../kit/tones.ts';
-import { TkExtensionPill } from '../kit/tool/Buttons.tsx';
+import { TkExtensionPill, TkIconButton } from '../kit/tool/Buttons.tsx';
 import { toolLockLabel, toolLockReason } from './toolLocks.ts';
 import { type ToolRegistryEntry, toolSummary } from './toolRegistry.ts';
 import { type ToolSituation, toolStatusLine } from './toolStatus.ts';
@@ -79,17 +79,14 @@ export function ToolTile(props: ToolTileProps) {
           <TkExtensionPill label={t('tools.extension')} title={t(extensionTitle)} onClick={onOpenExtension} />
         )}
         {pinnable && (!lock || isPinned) && (
-          <button
-            type="button"
+          <TkIconButton
+            icon={PinIcon}
+            label={pinLabel}
             className={classNames('tools-tile__pin', isPinned && 'tools-tile__pin--on')}
             aria-pressed={isPinned}
-            aria-label={pinLabel}
-            title={pinLabel}
             disabled={isPinChanging}
             onClick={onTogglePin}
-          >
-            <PinIcon />
-          </button>
+          />
         )}
         {!pinnable && !lock && <ChevronEndIcon className="tools-tile__chevron" size={16} />}
       </span>

@@ -1,7 +1,8 @@
-import { Activity, startTransition, useEffect, useEffectEvent, useState } from 'react';
+import { startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ToolId } from '../../../../contract/index.ts';
 import { hasAccount } from '../accounts/accountList.ts';
+import { ViewStack } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { ToolScreen } from './ToolScreen.tsx';
@@ -46,22 +47,20 @@ export default function ToolsPage() {
   }, [requested]);
 
   const ways = { onAddAccount: openAccounts, onConnect: connect };
+  const screen = openTool && (
+    <ToolScreen
+      key={openTool.id}
+      tool={openTool}
+      name={nameOf(openTool)}
+      gate={toolGateFor(t, openTool, access, ways)}
+      onBack={() => setOpenTool(null)}
+      onOpenPage={selectPage}
+      onOpenTool={open}
+    />
+  );
   return (
-    <>
-      <Activity mode={openTool ? 'hidden' : 'visible'}>
-        <ToolsHub access={access} zivraBlocked={zivra.blocked} nameOf={nameOf} onOpen={open} />
-      </Activity>
-      {openTool && (
-        <ToolScreen
-          key={openTool.id}
-          tool={openTool}
-          name={nameOf(openTool)}
-          gate={toolGateFor(t, openTool, access, ways)}
-          onBack={() => setOpenTool(null)}
-          onOpenPage={selectPage}
-          onOpenTool={open}
-        />
-      )}
-    </>
+    <ViewStack top={screen}>
+      <ToolsHub access={access} zivraBlocked={zivra.blocked} nameOf={nameOf} onOpen={open} />
+    </ViewStack>
   );
 }

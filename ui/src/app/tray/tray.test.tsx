@@ -42,7 +42,7 @@ test.each<[Partial<TrayInputs>, object]>([
     { tone: 'error', line: 'Disconnected', action: { kind: 'connect', label: 'Connect', enabled: false } },
   ],
   [
-    { connection: { ...up, rawStatusLabel: ' disconnecting ' } },
+    { connection: { ...up, rawStatusLabel: 'DISCONNECTING' } },
     { action: { kind: 'disconnect', label: 'Disconnecting…', enabled: false } },
   ],
   [

@@ -54,7 +54,7 @@ function connectionOf(t: TFunction, { connection, hasAccount, gateway }: TrayInp
 
 function actionOf(t: TFunction, connection: TrayConnection, hasAccount: boolean) {
   if (!hasAccount) return { kind: 'account', label: t('tray.addAccount') } as const;
-  if (connection.rawStatusLabel.trim().toUpperCase() === 'DISCONNECTING') {
+  if (connection.rawStatusLabel === 'DISCONNECTING') {
     return { kind: 'disconnect', label: t('tray.disconnecting'), enabled: false } as const;
   }
   const tone = trayTone(connection);

@@ -31,7 +31,7 @@ export function UpdateConfirmModal(props: UpdateConfirmModalProps) {
           <ModalButton disabled={busy} onClick={onClose}>
             {t('common.cancel')}
           </ModalButton>
-          <ModalButton variant="primary" disabled={busy} onClick={onConfirm}>
+          <ModalButton variant="primary" busy={busy} onClick={onConfirm}>
             {busy ? t('settings.appInfo.starting') : t('settings.appInfo.update')}
           </ModalButton>
         </>
@@ -64,7 +64,7 @@ export function UpdateDownloadModal(props: UpdateDownloadModalProps) {
   const actions = (
     <>
       {onCancel && (
-        <ModalButton disabled={cancelBusy} onClick={onCancel}>
+        <ModalButton busy={cancelBusy} onClick={onCancel}>
           {cancelBusy ? t('settings.appInfo.cancelling') : t('settings.appInfo.cancelUpdate')}
         </ModalButton>
       )}

@@ -1,4 +1,5 @@
 /** How a connect is followed through its stages: every step is a function of the progress before it. */
+import type { TunnelStatus } from './connectionStatus.ts';
 import type { ConnectProgress, ConnectStage } from './runtimeRecord.ts';
 
 export const CONNECT_STAGES: readonly ConnectStage[] = [
@@ -105,7 +106,7 @@ export function progressTimeout(progress: ConnectProgress): ProgressTimeout | nu
   return limit ? { ms: limit.ms, next: 'abandon', text: limit.text } : null;
 }
 
-export function isRetryableConnectError(label: string, text: string): boolean {
+export function isRetryableConnectError(label: TunnelStatus, text: string): boolean {
   const lower = text.toLowerCase();
   return label !== 'INVALID' && !NON_RETRYABLE_CONNECT_TEXTS.some((final) => lower.includes(final));
 }

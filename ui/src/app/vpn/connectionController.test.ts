@@ -393,6 +393,19 @@ test('start-up data that was read before the connect neither undoes nor complete
   }
 });
 
+test('a failure from before the connect was sent does not end it', async () => {
+  begin();
+  let loaded = () => {};
+  const refreshStartupData = () => new Promise<typeof inputs.startup>((done) => (loaded = () => done(inputs.startup)));
+  controller.update({ ...inputs, refreshStartupData });
+  await connect();
+  push('disconnected', 'Kicked');
+  loaded();
+  await clock.advance(0);
+  expect(paths()).toEqual(['/command_vpn']);
+  expect(now()).toMatchObject({ statusTone: 'connecting', lastError: '' });
+});
+
 test('a connect under way ends with the profile that it was for', async () => {
   begin();
   await connect();

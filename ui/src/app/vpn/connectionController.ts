@@ -9,12 +9,12 @@
 import type { EndpointResponse, VpnStatusEvent } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
-import { asRecord, errorText } from '../requests.ts';
+import { errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, endAll, type Store } from '../store.ts';
 import { type ConnectAssist, IDLE_CONNECT_ASSIST, loadConnectQr, mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, type ConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
-import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
+import { isFailureLabel, normalizeStatusLabel, statusToneOf, type TunnelStatus } from './connectionStatus.ts';
 import {
   advanceConnectStage,
   failConnectProgress,
@@ -30,6 +30,7 @@ import {
   reachConnected,
   rearmStage,
 } from './connectProgress.ts';
+import { DetailsFeed } from './detailsFeed.ts';
 import { toFiniteNumber } from './rates.ts';
 import { Repeater, type Rhythm } from './repeater.ts';
 import type {
@@ -39,6 +40,7 @@ import type {
   RefreshStartupData,
   RuntimeStartup,
 } from './runtimeRecord.ts';
+import { DISCONNECTED, isSameState, type RuntimeState, shownState } from './runtimeState.ts';
 import { SessionMeter } from './sessionMeter.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 import {
@@ -52,9 +54,7 @@ import {
 } from './statusRules.ts';
 import {
   buildVpnCommand,
-  type ConnectionDataRecord,
   connectReplyError,
-  fetchConnectionData,
   fetchConnectionLogs,
   forceDisconnect,
   isQrImageReply,
@@ -75,7 +75,6 @@ const MFA_CODE_LENGTH = 6;
 const CONNECTING_POLL_MS = 1500;
 const CONNECTED_POLL_MS = 4000;
 const IDLE_POLL_MS = 15_000;
-const DETAILS_MS = 60_000;
 
 /** The bar before the connect has been sent. */
 const STARTING: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
@@ -97,20 +96,6 @@ export interface RuntimeInputs {
   refreshStartupData?: RefreshStartupData;
 }
 
-interface RuntimeState {
-  /** The backend's word for the tunnel's state. */
-  label: string;
-  reconnecting: boolean;
-  lastError: string;
-  connectionData: ConnectionDataRecord | null;
-  /** A command of the user's has not been answered yet. */
-  actionPending: boolean;
-  progress: ConnectProgress;
-  assist: ConnectAssist;
-  abortedMfaNotificationSuppressUntil: number;
-  successNotificationSuppressUntil: number;
-}
-
 export class ConnectionController implements NetworkRuntime {
   readonly getState = () => this.#shown.getState();
   readonly subscribe = (listener: () => void) => this.#shown.subscribe(listener);
@@ -122,17 +107,7 @@ export class ConnectionController implements NetworkRuntime {
   #env: RuntimeEnvironment;
   #inputs: RuntimeInputs;
   #context: ConnectionContext;
-  #state: RuntimeState = {
-    label: 'DISCONNECTED',
-    reconnecting: false,
-    lastError: '',
-    connectionData: null,
-    actionPending: false,
-    progress: IDLE_CONNECT_PROGRESS,
-    assist: IDLE_CONNECT_ASSIST,
-    abortedMfaNotificationSuppressUntil: 0,
-    successNotificationSuppressUntil: 0,
-  };
+  #state = DISCONNECTED;
 
   /** The number of the latest command. */
   #command = 0;
@@ -152,11 +127,10 @@ export class ConnectionController implements NetworkRuntime {
   /** The poll in flight; another object, or none, makes its answer stale. */
   #poll: object | null = null;
   #pollFailure = '';
-  #details: { key: string; answer: Promise<void> } | null = null;
   #routeFallbacks: number | null = null;
 
   #statusPolls: Repeater;
-  #detailPolls: Repeater;
+  #details: DetailsFeed;
   #timedProgress = IDLE_CONNECT_PROGRESS;
   #stopProgressTimer = () => {};
 
@@ -166,9 +140,12 @@ export class ConnectionController implements NetworkRuntime {
     this.#context = contextOf(inputs.startup);
     this.#meter = new SessionMeter(env.clock, env.storage, env.isVisible);
     this.#statusPolls = new Repeater(env.clock);
-    this.#detailPolls = new Repeater(env.clock);
+    this.#details = new DetailsFeed(env.clock, env.log, (news) => {
+      if (news.connectionData) this.#meter.adopt(news.connectionData);
+      this.#change(news);
+    });
     this.live = this.#meter.live;
-    this.#shown = createStore(this.#buildRecord());
+    this.#shown = createStore(this.#buildShown());
     this.update(inputs);
   }
 
@@ -187,7 +164,7 @@ export class ConnectionController implements NetworkRuntime {
       this.#supersede();
       this.#meter.pause();
       this.#statusPolls.follow(null);
-      this.#detailPolls.follow(null);
+      this.#details.follow(null);
       this.#stopProgressTimer();
     };
   }
@@ -244,17 +221,7 @@ export class ConnectionController implements NetworkRuntime {
     else this.clearConnectAssist();
   };
 
-  refreshConnectionData = async (): Promise<void> => {
-    const { key, connectionPayload } = this.#context;
-    if (!this.#wantsDetails() || !connectionPayload) return;
-    if (this.#details?.key !== key) {
-      const answer = this.#fetchDetails(connectionPayload, key).finally(() => {
-        if (this.#details?.answer === answer) this.#details = null;
-      });
-      this.#details = { key, answer };
-    }
-    await this.#details?.answer;
-  };
+  refreshConnectionData = (): Promise<void> => this.#details.refresh();
 
   // ---- Connecting ----
 
@@ -343,7 +310,7 @@ export class ConnectionController implements NetworkRuntime {
 
   // ---- Failing, retrying and ending ----
 
-  #connectFailed(reason: string, { label = 'DISCONNECTED', mayTryAgain = true } = {}) {
+  #connectFailed(reason: string, { label = 'DISCONNECTED' as TunnelStatus, mayTryAgain = true } = {}) {
     const { progress, assist } = this.#state;
     const again = mayTryAgain && !this.#withCode && isFollowing(progress) && mayRetry(progress);
     if (again && isRetryableConnectError(label, reason)) return void this.#retry(reason);
@@ -445,7 +412,7 @@ export class ConnectionController implements NetworkRuntime {
   // ---- What the backend says ----
 
   /** The start-up data was read a moment ago: it never undoes what has happened since. */
-  #onStartupStatus(label: string) {
+  #onStartupStatus(label: TunnelStatus) {
     const { progress } = this.#state;
     const connected = this.#state.label === 'CONNECTED';
     if (connected && label === 'CONNECTING') return this.#change({ reconnecting: true });
@@ -541,7 +508,7 @@ export class ConnectionController implements NetworkRuntime {
     this.#change({ progress });
   }
 
-  #tunnelFailed(label: string, reported: string) {
+  #tunnelFailed(label: TunnelStatus, reported: string) {
     const { progress } = this.#state;
     const reason = reported || GENERIC_CONNECT_FAILURE;
     // A connect that has not been sent yet is not what failed.
@@ -577,34 +544,10 @@ export class ConnectionController implements NetworkRuntime {
     void this.#pollStatus({ withDetails: true });
   }
 
-  #wantsDetails(): boolean {
-    const { enabled, activePage } = this.#inputs;
-    return enabled && activePage === 'network' && this.#state.label === 'CONNECTED';
-  }
-
-  async #fetchDetails(tunnel: Parameters<typeof fetchConnectionData>[0], key: string): Promise<void> {
-    const isCurrent = () => this.#wantsDetails() && this.#context.key === key;
-    try {
-      const details = asRecord(await fetchConnectionData(tunnel));
-      if (!isCurrent()) return;
-      if (!details || details.error) {
-        const lastError = String(details?.error ?? '').trim();
-        return this.#change({ connectionData: null, ...(lastError && { lastError }) });
-      }
-      this.#meter.adopt(details);
-      this.#change({ connectionData: details });
-    } catch (error) {
-      if (!isCurrent()) return;
-      const lastError = errorText(error) || 'Failed to fetch connection data.';
-      this.#env.log('Connection details failed', { error: lastError }, 'warn');
-      this.#change({ lastError });
-    }
-  }
-
   // ---- The state, and what follows from it ----
 
   /** Every change of the tunnel's state goes through here. */
-  #show(label: string, changes: Partial<RuntimeState> = {}) {
+  #show(label: TunnelStatus, changes: Partial<RuntimeState> = {}) {
     const tone = statusToneOf(label);
     if (tone === 'connected') this.#meter.run();
     if (tone === 'connecting') this.#meter.pause();
@@ -643,9 +586,9 @@ export class ConnectionController implements NetworkRuntime {
   #settle() {
     this.#followProgress();
     this.#statusPolls.follow(this.#pollRhythm());
-    this.#detailPolls.follow(this.#detailRhythm());
-    const record = this.#buildRecord();
-    if (!sameRecord(record, this.#shown.getState())) this.#shown.setState(record);
+    this.#followDetails();
+    const shown = this.#buildShown();
+    if (!isSameState(shown, this.#shown.getState())) this.#shown.setState(shown);
   }
 
   #followProgress() {
@@ -685,41 +628,18 @@ export class ConnectionController implements NetworkRuntime {
     void this.#pollStatus({ onlyConnected: label !== 'DISCONNECTING' });
   }
 
-  #detailRhythm(): Rhythm | null {
-    if (!this.#wantsDetails() || !this.#context.connectionPayload) return null;
-    return { name: this.#context.key, first: 0, every: DETAILS_MS, work: () => void this.refreshConnectionData() };
+  /** They show on the network page only. */
+  #followDetails() {
+    const { key, connectionPayload: request } = this.#context;
+    const { enabled, activePage } = this.#inputs;
+    const isWanted = enabled && activePage === 'network' && this.#state.label === 'CONNECTED';
+    this.#details.follow(isWanted && request ? { key, request } : null);
   }
 
-  #buildRecord(): NetworkState {
-    const { label, actionPending, progress, assist, ...state } = this.#state;
-    const { phase } = assist;
-    const { enabled } = this.#inputs;
-    return {
-      ...state,
-      statusTone: statusToneOf(label),
-      statusLabel: displayStatusLabel(label),
-      rawStatusLabel: label,
-      actionPending,
-      connectProgress: progress,
-      powerButtonDisabled:
-        !enabled || (actionPending && !['CONNECTING', 'DISCONNECTING', 'DISCONNECTED'].includes(label)),
-      hasIdentity: this.#context.hasIdentity,
-      hasMfa: this.#context.hasMfa,
-      connectAssistPhase: phase,
-      isPreparingConnect: phase === 'preparing-refresh' || phase === 'loading-qr',
-      isAwaitingMfa: phase === 'awaiting-mfa' || phase === 'submitting-mfa',
-      isSubmittingMfa: phase === 'submitting-mfa',
-      mfaError: assist.mfaError,
-      connectQrOpen: phase === 'loading-qr' || phase === 'showing-qr',
-      connectQrLoading: phase === 'loading-qr',
-      connectQrImageUrl: assist.qrImageUrl,
-      connectQrError: assist.qrError,
-    };
+  #buildShown(): NetworkState {
+    return shownState(this.#state, this.#context, this.#inputs.enabled);
   }
 }
 
 const contextOf = ({ bootstrap, appVariables }: RuntimeStartup): ConnectionContext =>
   buildConnectionContext(bootstrap, appVariables);
-
-const sameRecord = (a: NetworkState, b: NetworkState): boolean =>
-  (Object.keys(a) as (keyof NetworkState)[]).every((field) => Object.is(a[field], b[field]));

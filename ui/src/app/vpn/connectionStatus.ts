@@ -1,12 +1,21 @@
 /** The backend's words for a tunnel's state, and how the client reads them. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
 
-export const normalizeStatusLabel = (value: unknown, fallback = 'DISCONNECTED'): string =>
-  String(value ?? '')
-    .trim()
-    .toUpperCase() || fallback;
+const KNOWN = ['CONNECTED', 'CONNECTING', 'DISCONNECTING', 'DISCONNECTED', 'INVALID', 'ERROR'] as const;
+/** A word that this version does not know is kept, to be shown as it came. */
+export type TunnelStatus = (typeof KNOWN)[number] | `OTHER: ${string}`;
 
-export function statusToneOf(label: string): ConnectionTone {
+/** No word means no tunnel. Whatever begins with "error" is one; its reason comes beside it. */
+export function normalizeStatusLabel(value: unknown): TunnelStatus {
+  const word = String(value ?? '')
+    .trim()
+    .toUpperCase();
+  if (!word) return 'DISCONNECTED';
+  if (word.startsWith('ERROR')) return 'ERROR';
+  return KNOWN.find((known) => known === word) ?? `OTHER: ${word}`;
+}
+
+export function statusToneOf(label: TunnelStatus): ConnectionTone {
   if (label === 'CONNECTED') return 'connected';
   return label === 'CONNECTING' ? 'connecting' : 'disconnected';
 }
@@ -15,10 +24,10 @@ export function statusToneOf(label: string): ConnectionTone {
 export const isConnected = ({ statusTone }: { statusTone: ConnectionTone }): boolean => statusTone === 'connected';
 
 /** The tunnel is up, or on its way up or down. */
-export const hasTunnel = ({ rawStatusLabel }: { rawStatusLabel: string }): boolean =>
-  ['CONNECTED', 'CONNECTING', 'DISCONNECTING'].includes(rawStatusLabel);
+export const hasTunnel = ({ rawStatusLabel: status }: { rawStatusLabel: TunnelStatus }): boolean =>
+  status === 'CONNECTED' || status === 'CONNECTING' || status === 'DISCONNECTING';
 
-export const isFailureLabel = (label: string): boolean => label.startsWith('ERROR') || label === 'INVALID';
+export const isFailureLabel = (label: TunnelStatus): boolean => label === 'ERROR' || label === 'INVALID';
 
-export const displayStatusLabel = (label: string): string =>
-  label === 'DISCONNECTING' || isFailureLabel(label) ? 'DISCONNECTED' : label;
+export const displayStatusLabel = (label: TunnelStatus): string =>
+  label === 'DISCONNECTING' || isFailureLabel(label) ? 'DISCONNECTED' : label.replace(/^OTHER: /, '');

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { mfaFailureText } from './connectAssist.ts';
 import { buildConnectionContext, findMatchingConnectionLog } from './connectionContext.ts';
-import { displayStatusLabel, isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
+import {
+  displayStatusLabel,
+  isFailureLabel,
+  normalizeStatusLabel,
+  statusToneOf,
+  type TunnelStatus,
+} from './connectionStatus.ts';
 import {
   advanceConnectStage,
   failConnectProgress,
@@ -87,7 +93,7 @@ test('stages only go forward, and not after a failure', () => {
   expect(reachConnected(failed)).toMatchObject({ stage: 'connected', failed: true });
 });
 
-test.each([
+test.each<[TunnelStatus, string, boolean]>([
   ['ERROR', 'Connection reset', true],
   ['INVALID', 'Connection reset', false],
   ['ERROR', 'Server Certificate has expired', false],
@@ -101,7 +107,7 @@ test.each([
   ['Gateway is under maintenance', 'Gateway is under maintenance'],
 ])('a connect with a code that ended with %j', (reason, text) => expect(mfaFailureText(reason)).toBe(text));
 
-test.each([
+test.each<[TunnelStatus, TunnelStatus, boolean]>([
   ['DISCONNECTED', 'CONNECTED', true],
   ['DISCONNECTED', 'CONNECTING', true],
   ['CONNECTED', 'DISCONNECTED', false],
@@ -112,7 +118,7 @@ test.each([
 });
 
 test('a tunnel is given up after two polls without it, and seven more after a pushed "connected"', () => {
-  const polls = (start: typeof CONFIRMED_POLLS, ...labels: string[]) =>
+  const polls = (start: typeof CONFIRMED_POLLS, ...labels: TunnelStatus[]) =>
     labels.reduce((tracker, label) => advanceStatusPollTracker(label, tracker), start);
   const down = 'DISCONNECTED';
   expect(polls(CONFIRMED_POLLS, down).drop).toBe(false);

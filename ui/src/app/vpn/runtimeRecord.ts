@@ -1,6 +1,7 @@
 /** What the pages see of the VPN connection. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import type { Readable } from '../store.ts';
+import type { TunnelStatus } from './connectionStatus.ts';
 import type { AppVariables, BootstrapSelection } from './startupSelection.ts';
 import type { ConnectionDataRecord } from './vpnRequests.ts';
 
@@ -54,8 +55,7 @@ export interface NetworkState {
   statusTone: ConnectionTone;
   /** For display: failures and the way down read as DISCONNECTED. */
   statusLabel: string;
-  /** CONNECTED, CONNECTING, DISCONNECTING, DISCONNECTED, INVALID or a text that begins with ERROR. */
-  rawStatusLabel: string;
+  rawStatusLabel: TunnelStatus;
   /** The tunnel is up, and the backend is re-establishing it. */
   reconnecting: boolean;
   actionPending: boolean;

@@ -1,6 +1,6 @@
 /** What the runtime believes of the backend's polls and pushes. */
 import type { VpnStatusEvent } from '../../../../contract/index.ts';
-import { isFailureLabel, normalizeStatusLabel, statusToneOf } from './connectionStatus.ts';
+import { isFailureLabel, normalizeStatusLabel, statusToneOf, type TunnelStatus } from './connectionStatus.ts';
 import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
@@ -27,7 +27,7 @@ export const UNCONFIRMED_POLLS: StatusPollTracker = { ...CONFIRMED_POLLS, confir
 const MISSES_BEFORE_DROP = 2;
 const UNTRUSTED_POLLS = 7;
 
-export function advanceStatusPollTracker(label: string, tracker: StatusPollTracker): StatusPollTracker {
+export function advanceStatusPollTracker(label: TunnelStatus, tracker: StatusPollTracker): StatusPollTracker {
   if (label === 'CONNECTED') return CONFIRMED_POLLS;
   if (!tracker.confirmed && tracker.unconfirmedPolls < UNTRUSTED_POLLS) {
     return { ...UNCONFIRMED_POLLS, unconfirmedPolls: tracker.unconfirmedPolls + 1 };
@@ -42,7 +42,7 @@ export function advanceStatusPollTracker(label: string, tracker: StatusPollTrack
  * A poll alone never takes the runtime to a disconnected state: that needs a push, a failure or
  * several polls. The exception is a way down that the backend began and whose end was never pushed.
  */
-export function shouldAdoptPolledStatus(current: string, polled: string): boolean {
+export function shouldAdoptPolledStatus(current: TunnelStatus, polled: TunnelStatus): boolean {
   if (polled === 'CONNECTED') return true;
   if (current === 'CONNECTED') return false;
   return polled === 'CONNECTING' || (current === 'DISCONNECTING' && polled === 'DISCONNECTED');
@@ -50,7 +50,7 @@ export function shouldAdoptPolledStatus(current: string, polled: string): boolea
 
 /** A tunnel's log as one poll reads it. */
 export interface PolledStatus {
-  label: string;
+  label: TunnelStatus;
   /** Why the tunnel failed; empty when it has not. */
   failure: string;
   authFailed: boolean;
@@ -67,13 +67,13 @@ export function readPolledStatus(log: ConnectionLogRecord | null): PolledStatus 
 }
 
 /** Whether a connect that was sent with a code has ended on the code; `current` is the label after the poll. */
-export const isWrongMfaOutcome = (current: string, { label, authFailed }: PolledStatus): boolean =>
+export const isWrongMfaOutcome = (current: TunnelStatus, { label, authFailed }: PolledStatus): boolean =>
   statusToneOf(current) === 'disconnected' && (authFailed || label === 'ERROR' || label === 'DISCONNECTED');
 
 /** The pushed label with the reason of a failure; null for what the channel carries beside the tunnel's state. */
-export function readVpnStatusEvent(event: VpnStatusEvent): { label: string; reason: string } | null {
+export function readVpnStatusEvent(event: VpnStatusEvent): { label: TunnelStatus; reason: string } | null {
   if (!('state' in event)) return null;
   const reason = event.abort ? event.reason.trim() : '';
-  const label = reason ? 'ERROR' : normalizeStatusLabel(event.state, '');
-  return label ? { label, reason } : null;
+  if (!reason && !event.state.trim()) return null;
+  return { label: reason ? 'ERROR' : normalizeStatusLabel(event.state), reason };
 }

@@ -24,7 +24,10 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
     const box = container.current;
     if (!active || !box) return;
     const before = document.activeElement;
-    if (!isInsideOverlays(before)) (first?.current ?? focusableElements(box)[0])?.focus({ preventScroll: true });
+    // The ring shows to those who use the keyboard; to all others once they do.
+    const focusVisible = before?.matches(':focus-visible') ?? false;
+    const start = first?.current ?? focusableElements(box)[0];
+    if (!isInsideOverlays(before)) start?.focus({ preventScroll: true, focusVisible });
 
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Tab' || isInsideOverlays(document.activeElement) || isModalOverlayOpen()) return;
@@ -58,6 +61,17 @@ export function useModalFocus(card: ElementRef): void {
       returnFocus(before, box);
     };
   }, [card, before]);
+}
+
+/** For a way back that leaves its view: what opened the view has the focus again, if it is still there. */
+export function useReturningFocus(wayBack: ElementRef): void {
+  const [before] = useState(() => document.activeElement);
+  useEffect(() => {
+    const control = wayBack.current;
+    return () => {
+      if (control) returnFocus(before, control);
+    };
+  }, [wayBack, before]);
 }
 
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {

@@ -30,7 +30,7 @@ const OWN_ACTIVATION = 'button, a, [role="button"]';
 
 /** Enter runs the layer's main action, unless a control in it has the focus or a dialog stands above it. */
 export function useDialogEnterKey(container: RefObject<HTMLElement | null>, active: boolean, action: () => void): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown(active, (event) => {
     if (event.key !== 'Enter' || event.defaultPrevented || event.isComposing) return;
     if (event.altKey || event.ctrlKey || event.metaKey || isModalOverlayOpen()) return;
     const control = document.activeElement?.closest(OWN_ACTIVATION);
@@ -38,6 +38,11 @@ export function useDialogEnterKey(container: RefObject<HTMLElement | null>, acti
     event.preventDefault();
     action();
   });
+}
+
+/** Hears every key that is pressed in the window. */
+export function useKeyDown(active: boolean, callback: (event: KeyboardEvent) => void): void {
+  const onKeyDown = useEffectEvent(callback);
   useEffect(() => {
     if (!active) return;
     const listener = (event: KeyboardEvent) => onKeyDown(event);

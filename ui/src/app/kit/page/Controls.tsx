@@ -1,5 +1,6 @@
-import type { ComponentProps, Ref } from 'react';
+import { type ComponentProps, type Ref, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useReturningFocus } from '../dialog/focus.ts';
 import { BackIcon, CloseIcon } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
@@ -7,16 +8,16 @@ export function UiTextLink({ className, ...button }: ComponentProps<'button'>) {
   return <button type="button" {...button} className={classNames('q-text-link', className)} />;
 }
 
-/** The quiet way back above a page's title. */
+/** The quiet way back above a page's title, in an `ox-back-row`. */
 export function UiBackLink({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation();
+  const link = useRef<HTMLButtonElement>(null);
+  useReturningFocus(link);
   return (
-    <div className="ox-back-row">
-      <UiTextLink className="ox-back" aria-label={t('common.back')} onClick={onClick}>
-        <BackIcon className="ox-back__icon" />
-        {t('common.back')}
-      </UiTextLink>
-    </div>
+    <UiTextLink ref={link} className="ox-back" aria-label={t('common.back')} onClick={onClick}>
+      <BackIcon className="ox-back__icon" />
+      {t('common.back')}
+    </UiTextLink>
   );
 }
 

@@ -1,4 +1,5 @@
-import { type ComponentProps, useId } from 'react';
+import { type ComponentProps, useId, useRef } from 'react';
+import { useCursorWhenWrong } from '../cursor.ts';
 import { classNames } from '../tones.ts';
 import './outlinedField.css';
 
@@ -13,8 +14,10 @@ interface OutlinedFieldProps extends ComponentProps<'input'> {
  */
 export function OutlinedField({ label, invalid = false, className, ...input }: OutlinedFieldProps) {
   const id = useId();
+  const field = useRef<HTMLDivElement>(null);
+  useCursorWhenWrong(field, invalid && !input.disabled);
   return (
-    <div className={classNames('outlined-field', invalid && 'outlined-field--invalid', className)}>
+    <div ref={field} className={classNames('outlined-field', invalid && 'outlined-field--invalid', className)}>
       <input id={id} placeholder=" " aria-invalid={invalid} {...input} className="outlined-field__input" />
       <label htmlFor={id} className="outlined-field__label">
         {label}

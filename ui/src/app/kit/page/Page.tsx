@@ -24,7 +24,11 @@ interface UiPageTitleProps {
 export function UiPageTitle({ title, subtitle, onBack, action }: UiPageTitleProps) {
   return (
     <>
-      {onBack && <UiBackLink onClick={onBack} />}
+      {onBack && (
+        <div className="ox-back-row">
+          <UiBackLink onClick={onBack} />
+        </div>
+      )}
       <header className="q-page-title">
         <h1 className="q-page-title__title">{title}</h1>
         {subtitle && <p className="q-page-title__subtitle">{subtitle}</p>}

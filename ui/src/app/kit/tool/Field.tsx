@@ -1,5 +1,5 @@
-import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
-import { useCursorWhenWrong } from '../cursor.ts';
+import { type ComponentProps, type FormEvent, type ReactNode, useId, useRef } from 'react';
+import { useCursorWhenWrong, useFocusAfterWork } from '../cursor.ts';
 import { classNames } from '../tones.ts';
 
 interface FieldParts {
@@ -55,4 +55,20 @@ export function TkField(props: TkFieldProps) {
       )}
     </div>
   );
+}
+
+interface TkFormProps extends Omit<ComponentProps<'form'>, 'onSubmit'> {
+  /** At work on what was sent: it sends nothing else meanwhile. */
+  busy?: boolean;
+  onSubmit: () => void;
+}
+
+/** A column of fields. A button outside of it, such as in a tool's footer, sends it by the form's `id`. */
+export function TkForm({ busy = false, onSubmit, className, ...form }: TkFormProps) {
+  useFocusAfterWork(busy);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!busy) onSubmit();
+  };
+  return <form noValidate {...form} className={classNames('tk-form', className)} onSubmit={submit} />;
 }

@@ -1,8 +1,8 @@
-import { type FormEvent, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
-import { TkField } from '../../kit/tool/Field.tsx';
+import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { useStore } from '../../store.ts';
 import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
 
@@ -12,8 +12,7 @@ export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; pe
   const error = useStore(desktop, ({ codeError }) => codeError);
   const [code, setCode] = useState('');
   const form = useId();
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     if (!code) return;
     desktop.closeCode();
     void desktop.request(peer, code);
@@ -34,7 +33,7 @@ export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; pe
       }
     >
       <p className="settings-page__modal-copy">{t('widgets.content.rdp.accessCodeNote')}</p>
-      <form id={form} className="tk-form" onSubmit={submit}>
+      <TkForm id={form} onSubmit={submit}>
         <TkField
           autoFocus
           type="password"
@@ -44,7 +43,7 @@ export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; pe
           value={code}
           onChange={({ target }) => setCode(target.value)}
         />
-      </form>
+      </TkForm>
     </ModalDialog>
   );
 }

@@ -1,11 +1,11 @@
-import { type FormEvent, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
 import { KeyIcon } from '../../kit/icons.ts';
 import { OverlaySelect } from '../../kit/popover/OverlaySelect.tsx';
 import { TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
-import { TkField } from '../../kit/tool/Field.tsx';
+import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { useStore } from '../../store.ts';
 import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
 
@@ -50,8 +50,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
   const { saving, unattendedEnabled, unattendedCodeSet } = useStore(sharing);
   const [code, setCode] = useState('');
   const form = useId();
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
+  const submit = async () => {
     if (await sharing.saveCode(code)) setCode('');
   };
   return (
@@ -84,7 +83,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
         />
         {t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff')}
       </div>
-      <form id={form} className="tk-form" onSubmit={submit}>
+      <TkForm id={form} busy={saving} onSubmit={submit}>
         <TkField
           type="password"
           autoComplete="new-password"
@@ -97,7 +96,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
           value={code}
           onChange={({ target }) => setCode(target.value)}
         />
-      </form>
+      </TkForm>
     </ModalDialog>
   );
 }

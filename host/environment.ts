@@ -1,0 +1,18 @@
+import type { Launch } from '../platform/instanceLock.ts';
+import type { Platform, PlatformOptions } from '../platform/types.ts';
+import type { Application } from './paths.ts';
+
+/** What the host stands on; a test runs several hosts in one process. */
+export interface HostEnvironment {
+  env: NodeJS.ProcessEnv;
+  application: Application;
+  launch: Launch;
+  /** The same for every launch by one user. */
+  guardName: string;
+  /** False when the client runs already; that instance then hears of this launch. */
+  acquireInstanceLock(file: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
+  openPlatform(options: PlatformOptions): Promise<Platform>;
+  /** Starts the client again once this process has ended. */
+  relaunch(): void;
+  exit(code: number): void;
+}

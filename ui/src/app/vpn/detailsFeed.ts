@@ -1,0 +1,67 @@
+/** The details of a running tunnel: asked for once a minute while a page may show them. */
+import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import type { Clock } from '../clock.ts';
+import type { PageLog } from '../pageLog.ts';
+import { asRecord, errorText } from '../requests.ts';
+import { Repeater } from './repeater.ts';
+import { type ConnectionDataRecord, fetchConnectionData } from './vpnRequests.ts';
+
+const DETAILS_MS = 60_000;
+
+interface Tunnel {
+  /** Tells it from another one. */
+  key: string;
+  request: TunnelRequest;
+}
+
+/** What an answer changes of the connection's state. */
+export interface DetailsNews {
+  connectionData?: ConnectionDataRecord | null;
+  lastError?: string;
+}
+
+export class DetailsFeed {
+  #log: PageLog;
+  #onNews: (news: DetailsNews) => void;
+  #polls: Repeater;
+  #tunnel: Tunnel | null = null;
+  #asked: { key: string; answer: Promise<void> } | null = null;
+
+  constructor(clock: Clock, log: PageLog, onNews: (news: DetailsNews) => void) {
+    this.#log = log;
+    this.#onNews = onNews;
+    this.#polls = new Repeater(clock);
+  }
+
+  /** Null while nobody wants to know; an answer that comes then, or for another tunnel, changes nothing. */
+  follow(tunnel: Tunnel | null): void {
+    this.#tunnel = tunnel;
+    this.#polls.follow(tunnel && { name: tunnel.key, first: 0, every: DETAILS_MS, work: () => void this.refresh() });
+  }
+
+  async refresh(): Promise<void> {
+    const tunnel = this.#tunnel;
+    if (!tunnel) return;
+    if (this.#asked?.key !== tunnel.key) {
+      const answer = this.#fetch(tunnel).finally(() => {
+        if (this.#asked?.answer === answer) this.#asked = null;
+      });
+      this.#asked = { key: tunnel.key, answer };
+    }
+    await this.#asked?.answer;
+  }
+
+  async #fetch({ key, request }: Tunnel): Promise<void> {
+    let news: DetailsNews;
+    try {
+      const details = asRecord(await fetchConnectionData(request));
+      const lastError = String(details?.error ?? '').trim();
+      if (details && !details.error) news = { connectionData: details };
+      else news = { connectionData: null, ...(lastError && { lastError }) };
+    } catch (error) {
+      news = { lastError: errorText(error) || 'Failed to fetch connection data.' };
+      this.#log('Connection details failed', { error: news.lastError }, 'warn');
+    }
+    if (this.#tunnel?.key === key) this.#onNews(news);
+  }
+}
