@@ -91,8 +91,8 @@ export function createRemoteDesktop(clock: Clock) {
   const state = store.getState;
 
   let refreshing: 'background' | 'foreground' | null = null;
-  /** When this page last heard, or decided, how the session stands. */
-  let sessionNewsAt = 0;
+  /** How often this page has heard, or decided, how the session stands. */
+  let sessionNews = 0;
   let dismissed = { brokerError: '', note: '' };
   let lastLoggedProbe = '';
   /** Whom a code was sent to, until the broker has answered. */
@@ -113,10 +113,10 @@ export function createRemoteDesktop(clock: Clock) {
       return;
     }
     refreshing = wish;
-    const startedAt = clock.now();
+    const newsBefore = sessionNews;
     try {
       const [list, probe] = await Promise.all([fetchRdpPeers(), probeSession()]);
-      takeProbe(probe, startedAt);
+      takeProbe(probe, newsBefore);
       takeList(list);
     } catch (error) {
       if (refreshing === 'foreground')
@@ -133,17 +133,17 @@ export function createRemoteDesktop(clock: Clock) {
     });
 
   /** What happened while the question was under way is newer than its answer. */
-  function takeProbe(probe: RdpSessionProbe | null, startedAt: number): void {
-    const heardNothingYet = sessionNewsAt === 0;
-    const willApply = probe !== null && (heardNothingYet || sessionNewsAt <= startedAt);
-    logProbe(probe, heardNothingYet, willApply);
+  function takeProbe(probe: RdpSessionProbe | null, newsBefore: number): void {
+    const willApply = probe !== null && sessionNews === newsBefore;
+    logProbe(probe, willApply);
     change({ probe });
     if (!willApply) return;
     if (probe.active) change({ sessionId: probe.sessionId, sessionType: sessionTypeOf(probe.sessionType) });
     else change(NO_SESSION);
   }
 
-  function logProbe(probe: RdpSessionProbe | null, heardNothingYet: boolean, willApply: boolean): void {
+  function logProbe(probe: RdpSessionProbe | null, willApply: boolean): void {
+    const heardNothingYet = sessionNews === 0;
     const backendActive = probe?.active ?? null;
     const backendSessionId = probe?.sessionId ?? null;
     const windowHeldSessionId = state().sessionId;
@@ -243,7 +243,7 @@ export function createRemoteDesktop(clock: Clock) {
     await close(
       () => disconnectRdpSession(sessionId),
       () => {
-        sessionNewsAt = clock.now();
+        sessionNews += 1;
         if (state().sessionId !== sessionId) return;
         change({ ...NO_SESSION, status: t('widgets.content.rdp.sessionEnded') });
       },
@@ -254,8 +254,7 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onSessionEvent(event: RdpSessionEvent): void {
     const { type } = event;
-    if (type === 'session_started' || type === 'session_ended' || type === 'session_failed')
-      sessionNewsAt = clock.now();
+    if (type === 'session_started' || type === 'session_ended' || type === 'session_failed') sessionNews += 1;
     if (type === 'session_started') onStarted(event);
     else if (type === 'session_unattended')
       change({ status: t('widgets.content.rdp.unattendedAccepted', { name: requesterName(event) }) });
