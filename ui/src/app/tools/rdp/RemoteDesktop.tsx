@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
 import { InfoIcon, MonitorIcon, RefreshIcon, TerminalIcon } from '../../kit/icons.ts';
+import { useWideLayout } from '../../kit/media.ts';
 import { TkButton, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
@@ -26,6 +27,13 @@ export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
     return desktop.start();
   }, [desktop, sharing]);
   const state = useStore(desktop);
+  const isWide = useWideLayout();
+  const choices = (
+    <>
+      <SessionTypes desktop={desktop} />
+      <SharingControls sharing={sharing} showsQuality={state.requestType === 'screen'} />
+    </>
+  );
 
   return (
     <TkTool
@@ -44,14 +52,11 @@ export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
           }
         />
       }
-      toolbar={
-        <>
-          <SessionTypes desktop={desktop} />
-          <SharingControls sharing={sharing} showsQuality={state.requestType === 'screen'} />
-        </>
-      }
+      toolbar={isWide && choices}
       footer={<FooterLine {...state} />}
     >
+      {/* Where there is little room, the choices give way to the list. */}
+      {!isWide && choices}
       <Notices desktop={desktop} />
       <PeerList desktop={desktop} />
       {state.codePeer && <AccessCodeDialog key={state.codeError} desktop={desktop} peer={state.codePeer} />}
