@@ -21,6 +21,8 @@ export function createFrameReader(
   onError: (text: string) => void = () => {},
 ): (chunk: Buffer) => boolean {
   const received = createByteQueue();
+  /** Until so many bytes are there, there is nothing to look at. */
+  let needed = LENGTH_BYTES;
   let broken = false;
   const breakOff = (text: string) => {
     broken = true;
@@ -32,10 +34,12 @@ export function createFrameReader(
   return (chunk) => {
     if (broken) return false;
     received.add(chunk);
-    while (received.length >= LENGTH_BYTES) {
+    while (received.length >= needed) {
       const length = received.peek(LENGTH_BYTES).readUInt32LE();
       if (length > LONGEST_FRAME) return breakOff(`frame of ${length} bytes`);
-      if (received.length < LENGTH_BYTES + length) return true;
+      needed = LENGTH_BYTES + length;
+      if (received.length < needed) return true;
+      needed = LENGTH_BYTES;
       const frame = received.take(LENGTH_BYTES + length).subarray(LENGTH_BYTES);
       if (length < LENGTH_BYTES) return breakOff('frame shorter than its own header length field');
       const headerEnd = LENGTH_BYTES + frame.readUInt32LE();

@@ -11,9 +11,12 @@ export const pictureBytes = ({ width, height }: Rect): number => width * height 
 /** Copies an area that both pictures have. */
 export function copyArea(from: Picture, to: Picture, area: Rect): void {
   const find = ({ place }: Picture, y: number) => ((y - place.y) * place.width + area.x - place.x) * 4;
-  for (let y = area.y; y < area.y + area.height; y += 1) {
+  // Where both are as wide as the area, its rows lie one after the other.
+  const isWhole = [from, to].every(({ place }) => place.width === area.width);
+  const rows = isWhole ? area.height : 1;
+  for (let y = area.y; y < area.y + area.height; y += rows) {
     const start = find(from, y);
-    to.pixels.set(from.pixels.subarray(start, start + area.width * 4), find(to, y));
+    to.pixels.set(from.pixels.subarray(start, start + rows * area.width * 4), find(to, y));
   }
 }
 

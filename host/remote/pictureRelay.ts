@@ -8,6 +8,7 @@ import { createSendWindow } from './sendWindow.ts';
 /** Room for one full-HD picture on its way while the page draws the one before. */
 const MOST_BYTES = 8 * 1024 * 1024;
 const MOST_MESSAGES = 256;
+const MOST_SPARE = 2;
 /** A stream that runs further ahead than this shows what was, not what is. */
 const MOST_STREAMED = 4;
 
@@ -35,8 +36,8 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
   let screen: Picture | null = null;
   /** Where the page does not show the screen as it is. */
   let stale: Rect | null = null;
-  /** Of the last pixels that were sent; free as soon as the page has everything. */
-  let memory: ArrayBuffer | undefined;
+  /** Of pictures that the page is done with: fresh memory costs more than the copying. */
+  let spareMemory: ArrayBuffer[] = [];
   /** Pictures were left out: the next ones are of no use without a whole one. */
   let streamBroken = false;
   let leftOut = 0;
@@ -45,8 +46,8 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
   const hasRoom = () => listens && sent.bytes < MOST_BYTES && sent.count < MOST_MESSAGES;
   const isUpToDate = () => !stale && facts.every(({ told }) => told);
 
-  function tell(message: PictureMessage, bytes = 0): void {
-    sent.add(bytes);
+  function tell(message: PictureMessage, bytes = 0, memory?: ArrayBuffer): void {
+    sent.add(bytes, memory);
     send(message);
   }
 
@@ -66,10 +67,9 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
     }
     if (stale && screen && hasRoom()) {
       const { x, y, width: w, height: h } = stale;
-      const pixels = cutOut(screen, stale, sent.count === 0 ? memory : undefined);
-      memory = pixels.buffer;
+      const pixels = cutOut(screen, stale, spareMemory.pop());
       stale = null;
-      tell({ type: 'rect', x, y, w, h, pixels }, pixels.length);
+      tell({ type: 'rect', x, y, w, h, pixels }, pixels.length, pixels.buffer);
     }
     if (streamBroken && !keyFrameAsked && hasRoom() && sent.count < MOST_STREAMED) {
       keyFrameAsked = true;
@@ -125,7 +125,7 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
 
     /** The page is done with so many messages; 0 says that it has just begun to listen. */
     taken(count: number): void {
-      if (count > 0) sent.taken(count);
+      if (count > 0) spareMemory = [...spareMemory, ...sent.taken(count)].slice(-MOST_SPARE);
       else startOver();
       catchUp();
     },

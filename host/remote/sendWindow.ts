@@ -1,23 +1,26 @@
 /** What was sent to a page that it has yet to be done with, the oldest first. */
 export function createSendWindow() {
-  let sizes: number[] = [];
+  let sent: { bytes: number; memory: ArrayBuffer | undefined }[] = [];
   let bytes = 0;
   return {
     get count() {
-      return sizes.length;
+      return sent.length;
     },
     get bytes() {
       return bytes;
     },
-    add(size: number): void {
-      sizes.push(size);
+    add(size: number, memory?: ArrayBuffer): void {
+      sent.push({ bytes: size, memory });
       bytes += size;
     },
-    taken(count: number): void {
-      for (const size of sizes.splice(0, count)) bytes -= size;
+    /** Answers the memory of what the page is done with. */
+    taken(count: number): ArrayBuffer[] {
+      const done = sent.splice(0, count);
+      for (const one of done) bytes -= one.bytes;
+      return done.flatMap(({ memory }) => memory ?? []);
     },
     clear(): void {
-      sizes = [];
+      sent = [];
       bytes = 0;
     },
   };
