@@ -125,6 +125,7 @@ export const routes: Routes<RemoteSessionCalls> = {
     const { remoteSessions } = world.running;
     const { request } = remoteSessions;
     if (request?.session.id !== id) return { error: 'Nobody waits for this answer any more.' };
+    if (accept && remoteSessions.session) return { error: 'This computer is in a session already.' };
     request.cancel();
     remoteSessions.request = null;
     if (accept) start(world, request.session);
@@ -213,6 +214,7 @@ function ask(world: World, session: Session, code: string | undefined): void {
 
   const cancel = world.clock.after(after, () => {
     world.running.remoteSessions.asked = null;
+    if (world.running.remoteSessions.session) answer = deny('target_busy');
     answer();
   });
   world.running.remoteSessions.asked = { id: session.id, cancel };
