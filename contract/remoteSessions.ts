@@ -40,3 +40,6 @@ export interface FramesTaken {
   /** So many messages are done with. 0: the page has begun to listen and knows of nothing yet. */
   count: number;
 }
+
+/** The source of a capture where the desktop asks its user what to share. */
+export const CHOSEN_BY_USER = 'chosen by the user';

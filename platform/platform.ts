@@ -10,7 +10,7 @@ import { createTray } from './dbus/tray.ts';
 import type { openWindow, WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
-import { openScreenReader, primaryScreen, UNSEEN } from './screenReader.ts';
+import { openScreenReader, sourceSwitch, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
@@ -120,7 +120,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
 
     createWindow: (windowOptions) => addWindow(windows, windowOptions),
     createScreenReader(url) {
-      const source = primaryScreen(displays.all().length);
+      const source = sourceSwitch(isWaylandSession(process.env), displays.all().length);
       const browserOptions = { program, profileDir: join(profileDir, 'Screen reader'), features };
       return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader({ ...browserOptions, source }));
     },

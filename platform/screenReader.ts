@@ -10,8 +10,14 @@ export const UNSEEN = {
   bridge: true,
 } satisfies Partial<WindowOptions>;
 
-/** What the browser calls the primary display, in English. A name that it does not know it waits for for ever. */
-export const primaryScreen = (displays: number): string => (displays > 1 ? 'Screen 1' : 'Entire screen');
+/**
+ * Has the browser answer its own question which screen to capture: by the primary display, in its English name, for one
+ * that it does not know it waits for for ever. On a Wayland desktop the question goes on to the desktop.
+ */
+export function sourceSwitch(isWayland: boolean, displays: number): string {
+  if (isWayland) return '--use-fake-ui-for-media-stream';
+  return `--auto-select-desktop-capture-source=${displays > 1 ? 'Screen 1' : 'Entire screen'}`;
+}
 
 interface ScreenReaderOptions {
   program: string;
@@ -24,11 +30,10 @@ interface ScreenReaderOptions {
 export const openScreenReader =
   ({ source, ...browserOptions }: ScreenReaderOptions): typeof openWindow =>
   async (desktop, options, { events, link, allowClose, ended }) => {
-    const { devTools, ...browser } = await launchBrowser({
-      ...browserOptions,
-      role: ['--headless=new', `--auto-select-desktop-capture-source=${source}`],
-      env: { LANGUAGE: 'en' },
-    });
+    const role = ['--headless=new', source];
+    const launched = launchBrowser({ ...browserOptions, role, env: { LANGUAGE: 'en' } });
+    launched.catch(ended);
+    const { devTools, ...browser } = await launched;
     void browser.ended.then(ended);
     const { targetId } = await devTools.browser.send('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await devTools.browser.send('Target.attachToTarget', { targetId, flatten: true });

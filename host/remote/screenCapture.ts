@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import type { OScreenControlMessage } from '../../contract/index.ts';
+import { CHOSEN_BY_USER, type OScreenControlMessage } from '../../contract/index.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import { screenPixels } from '../../platform/x11/pixels.ts';
 import { recordOf, textOf } from '../fields.ts';
@@ -127,7 +127,7 @@ export function createScreenCapture(services: Services) {
   /** The region lets the backend place the viewer's clicks. */
   function chooseSource(capture: OScreenCapture): string {
     const display = platform.readDisplay;
-    if (!display) return 'chosen by the user';
+    if (!display) return CHOSEN_BY_USER;
     const { x, y, width: w, height: h } = screenPixels(display.bounds, display.scaleFactor);
     writeOScreenPipeMessage(capture.frames, { type: 'region', x, y, w, h });
     return display.id;

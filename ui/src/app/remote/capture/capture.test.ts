@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { DesktopBridge, OScreenControlMessage } from '../../../../../contract/index.ts';
+import { CHOSEN_BY_USER, type DesktopBridge, type OScreenControlMessage } from '../../../../../contract/index.ts';
 import { type CaptureEnvironment, createOScreenCaptureEncoder } from './captureEncoder.ts';
 import { captureBitrate, captureOutputSize, h264CodecCandidates } from './h264.ts';
 
@@ -202,15 +202,22 @@ test.each<[string, () => void, string | null, string?]>([
     'capture_failed',
   ],
   [
-    'a person refused',
-    () => Object.assign(env, { capture: () => Promise.reject(new DOMException('No', 'NotAllowedError')) }),
-    'screen_not_shared',
-    'No',
+    'the screen is not found',
+    () => Object.assign(env, { capture: () => Promise.reject(new Error('Too late')) }),
+    'capture_failed',
+    'Too late',
   ],
 ])('when %s the viewer hears why', async (_name, arrange, reason, detail) => {
   arrange();
   await start();
   expect(sent).toEqual(reason ? [{ type: 'error', reason, detail: detail ?? expect.any(String) }] : []);
+});
+
+test('a person who was asked and shares nothing did not fail', async () => {
+  Object.assign(api, { getSource: async () => CHOSEN_BY_USER });
+  await start();
+  await give(null);
+  expect(sent).toMatchObject([{ type: 'error', reason: 'screen_not_shared' }]);
 });
 
 test('the end of the screen, and a size that no encoder takes, end the capture', async () => {

@@ -1,5 +1,5 @@
 /** This computer's screen as H.264, for as long as a viewer takes it. */
-import type { DesktopBridge } from '../../../../../contract/index.ts';
+import { CHOSEN_BY_USER, type DesktopBridge } from '../../../../../contract/index.ts';
 import { errorText } from '../../requests.ts';
 import {
   CAPTURE_FRAME_RATE,
@@ -82,29 +82,28 @@ export function createOScreenCaptureEncoder({
     });
     if (!(await api.ready(sessionId)) || stopped) return;
     if (!env.available) return fail('encoder_unavailable', 'video encoding is not available in this window');
-    if (!(await chooseSource())) return;
+    const source = await chooseSource();
+    if (!source) return;
     try {
       const opened = await env.capture(most);
       if (stopped) return opened.cancel();
       pictures = opened;
     } catch (error) {
-      // On some desktops a person is asked, and may say no.
-      const refused = error instanceof DOMException && error.name === 'NotAllowedError';
-      return fail(refused ? 'screen_not_shared' : 'capture_failed', errorText(error));
+      return fail('capture_failed', errorText(error));
     }
     stopTick = env.every(TICK_MS, tick);
-    await read(pictures);
+    await read(pictures, source);
   }
 
-  async function chooseSource(): Promise<boolean> {
+  async function chooseSource(): Promise<string | null> {
     const source = await api.getSource(sessionId).catch((error) => {
       log(`no capture source: ${errorText(error)}`);
       return null;
     });
-    if (typeof source === 'string') return !stopped;
+    if (typeof source === 'string') return stopped ? null : source;
     if (source) fail(source.reason || 'capture_failed', 'no screen was chosen');
     else fail('capture_failed', 'there is no screen to capture');
-    return false;
+    return null;
   }
 
   function fail(reason: string, detail: string): void {
@@ -127,7 +126,9 @@ export function createOScreenCaptureEncoder({
 
   // ---- Pictures in ----
 
-  async function read(from: ScreenPictures): Promise<void> {
+  async function read(from: ScreenPictures, source: string): Promise<void> {
+    // Whoever was asked what to share may have said no.
+    let reason = source === CHOSEN_BY_USER ? 'screen_not_shared' : 'capture_failed';
     while (!stopped) {
       let picture: VideoFrame | null;
       try {
@@ -136,7 +137,8 @@ export function createOScreenCaptureEncoder({
         return fail('capture_failed', errorText(error));
       }
       if (stopped) return picture?.close();
-      if (!picture) return fail('capture_failed', 'the screen capture ended');
+      if (!picture) return fail(reason, 'the screen capture ended');
+      reason = 'capture_failed';
       takePicture(picture);
     }
   }
