@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { useStore } from '../../store.ts';
 import type { RemoteDesktop, RemoteDesktopState } from './remoteDesktop.ts';
 
@@ -19,7 +20,11 @@ export function Diagnostics({ desktop }: { desktop: RemoteDesktop }) {
     connected && [t('widgets.content.rdp.diagRegisteredFor'), `${connectionAgeSec}s`],
     detail && [t('widgets.content.rdp.diagReason'), detail],
   ];
-  return <pre className="rdp-diagnostics">{lines.map((line) => line && `${line.join(': ')}\n`)}</pre>;
+  return (
+    <pre ref={comeIntoView} className="rdp-diagnostics" dir="ltr">
+      {lines.map((line) => line && `${line.join(': ')}\n`)}
+    </pre>
+  );
 }
 
 function probeText(probe: RemoteDesktopState['probe']): string {

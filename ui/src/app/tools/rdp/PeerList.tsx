@@ -10,7 +10,7 @@ import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkRow, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
 import { Diagnostics } from './Diagnostics.tsx';
-import { filterRdpPeers } from './peers.ts';
+import { filterRdpPeers, peerSupportsTerminal } from './peers.ts';
 import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
 
 const LIST_ID = 'rdp-widget-device-list';
@@ -123,7 +123,7 @@ function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; des
 
 function RdpPeerRow({ peer, desktop }: { peer: RdpPeer; desktop: RemoteDesktop }) {
   const { t } = useTranslation();
-  const { favourites, sessionId, livePeer, pendingPeer } = useStore(desktop);
+  const { favourites, sessionId, livePeer, pendingPeer, requestType } = useStore(desktop);
   const { device_id: id, email } = peer;
   const name = peerName(peer);
   const platform = platformOf(peer);
@@ -161,7 +161,9 @@ function RdpPeerRow({ peer, desktop }: { peer: RdpPeer; desktop: RemoteDesktop }
         </>
       }
     >
-      {refusal && <span className="tk-row__sub">{refusal}</span>}
+      {requestType === 'terminal' && !peerSupportsTerminal(peer) && (
+        <span className="tk-row__sub">{t('widgets.content.rdp.terminalUnsupportedPeer')}</span>
+      )}
     </TkRow>
   );
 }
