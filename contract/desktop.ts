@@ -1,6 +1,9 @@
 /** Records about windows, the tray, files and the look of the client. */
 import type { Stamped } from './backend.ts';
 
+/** Raised in a page that the browser had opened before the host could lay `desktopBridge` into it. */
+export const BRIDGE_ARRIVAL = 'desktop-bridge';
+
 export const APPEARANCES = ['system', 'dark', 'light'] as const;
 export type AppearanceMode = (typeof APPEARANCES)[number];
 export interface AppearanceState {

@@ -19,6 +19,8 @@ const ROUNDS = Number(process.argv[2]) || 7;
 /** So small that a main window covers its middle, wherever it stands. */
 const SCREEN = { width: 640, height: 700 };
 const SETTLING_MS = 4000;
+/** A program that has painted nothing by then never will. */
+const GIVE_UP_MS = 30_000;
 const CLIENT = join(import.meta.dirname, '../build/app/orvex-client');
 
 interface Round {
@@ -55,7 +57,7 @@ try {
   // The first round of each fills the caches and does not count.
   for (let round = 0; round <= ROUNDS; round += 1) {
     for (const [name, start] of Object.entries(starts)) {
-      const result = await measure(start);
+      const result = await measure(name, start);
       if (round > 0) rounds[name]?.push(result);
     }
   }
@@ -78,11 +80,14 @@ console.log(
 console.log("and another one's reaches the viewer's canvas");
 console.table(viewers);
 
-async function measure(start: () => ChildProcess): Promise<Round> {
+async function measure(name: string, start: () => ChildProcess): Promise<Round> {
   const began = performance.now();
   const program = start();
   const ended = new Promise((resolve) => program.once('exit', resolve));
-  await screen.painted();
+  if (!(await screen.painted(GIVE_UP_MS))) {
+    program.kill();
+    throw new Error(`${name} has painted nothing within ${GIVE_UP_MS / 1000} s.`);
+  }
   const firstPage = performance.now() - began;
   await sleep(SETTLING_MS);
   const processes = family(program.pid ?? 0);

@@ -45,7 +45,8 @@ writeFileSync(
   `#!/bin/sh
 # Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
 PATH="$PATH:/usr/local/bin:/usr/bin"
-app=$(dirname "$(readlink -f "$0")")
+app=$(readlink -f "$0")
+app=\${app%/*}
 exec "$app/runtime/node" "$app/host/main.js" "$@"
 `,
 );

@@ -1,6 +1,7 @@
 /** The host in a process of its own, as an installed client has it, whose pages can be asked from outside. */
 import { join } from 'node:path';
 import { startHost } from '../host/start.ts';
+import { startBrowser } from '../platform/browser.ts';
 import { openPlatform } from '../platform/platform.ts';
 import type { DesktopWindow } from '../platform/types.ts';
 
@@ -20,6 +21,7 @@ await startHost({
   launch: { args: [], folder: app },
   guardName: `orvex-client-${process.pid}`,
   acquireInstanceLock: async () => true,
+  startBrowser,
   async openPlatform(options) {
     const platform = await openPlatform(options);
     const createWindow: typeof platform.createWindow = (windowOptions) => {
@@ -31,6 +33,7 @@ await startHost({
   },
   relaunch: () => {},
   exit: (code) => process.exit(code),
+  tellFailure: async () => {},
 });
 
 process.on('message', async ({ id, page, expression }: Question) => {

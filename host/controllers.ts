@@ -1,16 +1,19 @@
 import { createAccountGate } from './accounts/accountGate.ts';
 import { createAccountImages } from './accounts/accountImages.ts';
-import { createActiveAccount } from './activeAccount.ts';
 import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
 import { createRemoteSessions } from './remote/remoteSessions.ts';
 import { createApplicationRequests } from './requests/application.ts';
+import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
+import { createZivraAccess } from './tools/zivra/access.ts';
+import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
+import { createZivraChat } from './tools/zivra/chat.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -29,6 +32,7 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const zivraAccess = createZivraAccess(services, toolWindows);
 
   const showNativeNotification = createNativeNotifications(services, mainWindow);
   const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
@@ -39,6 +43,8 @@ export function createControllers(services: Services) {
     tray,
     showNativeNotification,
     ...remoteSessions.pushActions,
+    receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
+    zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
   // Whatever answers pages has its line here.
@@ -51,13 +57,16 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
+    createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
-    createActiveAccount(services),
     createConnectionRelay(services),
     createToolEntryRequests(services),
     createWebWindows(services),
     remoteSessions,
+    zivraAccess,
+    createZivraChat(services, zivraAccess),
+    createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
   return { appearance, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages };

@@ -26,8 +26,6 @@ type LaterChannel = OneOf<
   | 'open-system-settings'
   | 'get-system-settings-targets'
   | 'set-security-reminders'
-  | 'zivra-chat'
-  | 'zivra-run-capability'
   | 'qkd-prompt-response'
 >;
 

@@ -1,9 +1,17 @@
-import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { writeJsonFile } from './jsonFile.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { configHome, openSocketDirectory, pageStorageDir, resolvePaths, runtimeDir } from './paths.ts';
+import {
+  configHome,
+  openPrivateFolder,
+  openSocketDirectory,
+  pageStorageDir,
+  resolvePaths,
+  runtimeDir,
+} from './paths.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 test('only an absolute folder that exists replaces the usual ones', () => {
@@ -26,6 +34,18 @@ test('sockets lie in a private folder, and never under a name that would be cut 
   expect(logged).toHaveLength(1);
 });
 
+test('what the client writes down is closed to other users, and leaves nothing else behind', () => {
+  const { dir } = createFakeServices();
+  const folder = join(dir, 'data');
+  mkdirSync(folder, { mode: 0o755 });
+  openPrivateFolder(folder);
+  writeFileSync(join(folder, 'state.json'), '', { mode: 0o644 });
+  writeJsonFile(join(folder, 'state.json'), { appearance: 'dark' });
+  const modeOf = (path: string) => statSync(path).mode & 0o777;
+  expect([modeOf(folder), modeOf(join(folder, 'state.json'))]).toEqual([0o700, 0o600]);
+  expect(readdirSync(folder)).toEqual(['state.json']);
+});
+
 test("a file of the installation wins over the application's own", () => {
   const { dir, log } = createFakeServices();
   const application = { folder: join(dir, 'app'), resources: dir, development: false };
@@ -36,13 +56,19 @@ test("a file of the installation wins over the application's own", () => {
   expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'res/icon.png'));
 });
 
+test('pages store what they have elsewhere when nothing can be written in its place', () => {
+  const { dir } = createFakeServices();
+  writeFileSync(join(dir, 'Orvex Client'), 'not a folder');
+  expect(pageStorageDir(dir, '/run/orvex')).toBe('/run/orvex/pages');
+});
+
 test('the page storage of an older version is taken over once', () => {
   const { dir } = createFakeServices();
   mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
-  expect(pageStorageDir(dir)).toBe(join(dir, 'Orvex Client'));
+  expect(pageStorageDir(dir, null)).toBe(join(dir, 'Orvex Client'));
   expect(existsSync(join(dir, 'Orvex Client/Local Storage'))).toBe(true);
   mkdirSync(join(dir, 'orvex-client-linux'));
-  pageStorageDir(dir);
+  pageStorageDir(dir, null);
   expect(existsSync(join(dir, 'orvex-client-linux'))).toBe(true);
 });
 

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs';
+import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import type { Log, Paths } from './services.ts';
@@ -17,6 +17,8 @@ export interface Application {
 const DEFAULT_PREFIX = '/opt/halvercrest/orvex-client';
 /** Node.js cuts a longer address short without a word, and would listen elsewhere. */
 const LONGEST_SOCKET_PATH = 107;
+/** With less, the browser opens with a complaint. */
+const LEAST_ROOM = 2 ** 20;
 
 export function configHome(env: Environment): string {
   return env.XDG_CONFIG_HOME?.startsWith('/') ? env.XDG_CONFIG_HOME : join(homedir(), '.config');
@@ -63,22 +65,30 @@ export function runtimeDir(env: Environment): string {
 export function openSocketDirectory(env: Environment, log: Log): string | null {
   const path = runtimeDir(env);
   try {
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
+    openPrivateFolder(path);
+    return path;
   } catch (error) {
     log.devError(`No push sockets, ${path} cannot be used:`, error);
     return null;
   }
+}
+
+/** Closed to other users, whoever made it. */
+export function openPrivateFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
   try {
     chmodSync(path, 0o700);
   } catch {
-    // It was made with this mode.
+    // It was made with this mode, or nothing there can be changed.
   }
-  return path;
 }
 
-/** Where the browser keeps the pages' web storage. An older version had another name for it. */
-export function pageStorageDir(home: string): string {
+/**
+ * Where the browser keeps the pages' web storage. An older version had another name for it. When nothing can be
+ * written there, the client makes do with a folder that lasts as long as the session.
+ */
+export function pageStorageDir(home: string, sessionFolder: string | null): string {
   const folder = join(home, 'Orvex Client');
   const old = join(home, 'orvex-client-linux');
   try {
@@ -86,5 +96,24 @@ export function pageStorageDir(home: string): string {
   } catch {
     // The pages then start with empty storage.
   }
-  return folder;
+  return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
+}
+
+/** Disks are full, read-only or used up to the user's share: only writing shows it. */
+function hasRoom(folder: string): boolean {
+  const probe = join(folder, 'room');
+  const succeeds = (act: () => void) => {
+    try {
+      act();
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  const written = succeeds(() => {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(probe, Buffer.alloc(LEAST_ROOM));
+  });
+  succeeds(() => rmSync(probe, { force: true }));
+  return written;
 }

@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
 import { eventually } from './testing/eventually.ts';
@@ -90,6 +92,20 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
 });
 
+test('a page that is busy with a push gets no more than the last of those that came meanwhile', async () => {
+  real.host.outdates = { 'vpn-traffic': () => true };
+  const window = await real.open(
+    `<script>heard = []; desktopBridge.on('vpn-traffic', (one) => heard.push(one.totalUpload))</script>`,
+    { bridge: true },
+  );
+  // Once there is an answer, the page listens.
+  await window.run('desktopBridge.getSecret().catch(() => {})');
+  for (const totalUpload of [1, 2, 3, 4]) window.send('vpn-traffic', { totalUpload } as never);
+  await eventually(async () => expect(await window.run('heard')).toEqual([1, 4]));
+  window.send('vpn-traffic', { totalUpload: 5 } as never);
+  await eventually(async () => expect(await window.run('heard')).toEqual([1, 4, 5]));
+});
+
 test('a refused request carries the words of the host', async () => {
   const window = await real.open('', { bridge: true });
   expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toBe(
@@ -138,15 +154,29 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   expect(await window.run('location.protocol')).toBe('file:');
 });
 
-test('a site that opens a window of its own goes on without it', async () => {
+test('a site gets no window, and the host hears of one only when the user clicked', async () => {
   const onNewWindow = vi.fn();
   const window = await real.open('', { onNewWindow });
   const arrived = next(window, 'load-finished');
   window.load(`${address}/opener`);
   await arrived;
-  const wait = 'new Promise((done) => setTimeout(() => done(opened.closed), 500))';
-  expect(await window.run(`opened = open('${address}/opened', 'x', 'popup'), ${wait}`)).toBe(true);
-  expect(onNewWindow.mock.calls).toEqual([[`${address}/opened`]]);
+  await window.run(`{
+    const ask = (name) => open('${address}/' + name, name, 'popup');
+    const link = Object.assign(document.createElement('a'), { href: '${address}/link' });
+    ask('unasked');
+    link.dispatchEvent(new MouseEvent('click', { ctrlKey: true }));
+    document.body.innerHTML = '<a href="${address}/middle" style="position: fixed; inset: 0">link</a>';
+    onclick = () => { opened = ask('clicked') };
+  }`);
+  const { x, y } = window.bounds;
+  const click = (button: string) =>
+    promisify(execFile)('xdotool', ['mousemove', `${x + 200}`, `${y + 200}`, 'click', button]);
+  await click('2');
+  await eventually(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/middle`]]));
+  await window.run('document.body.innerHTML = ""');
+  await click('1');
+  await eventually(async () => expect(await window.run('opened.closed')).toBe(true));
+  expect(onNewWindow.mock.calls.slice(1)).toEqual([[`${address}/clicked`]]);
 });
 
 test('a frame from another site loads, and has no bridge', async () => {

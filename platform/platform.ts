@@ -1,7 +1,5 @@
-import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
 import { startBridgeServer } from './bridge/server.ts';
-import { type Browser, findBrowser, launchBrowser, withWindows } from './browser.ts';
+import type { Browser, ScaledBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
@@ -14,43 +12,46 @@ import { openScreenReader, sourceSwitch, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions, Tray, WindowOptions } from './types.ts';
+import type { BridgeHost, DesktopWindow, Platform, Tray, WindowOptions } from './types.ts';
 import { isWaylandSession } from './waylandSession.ts';
 import { createWindow } from './window.ts';
+import { createClipboard } from './x11/clipboard.ts';
 import { connectDisplay, followScale } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
+/** A first window that has not come by then never will. */
+const FIRST_WINDOW_MS = 20_000;
 
-/** One that never started has nothing to close. */
-const closeBrowser = (started: Promise<Browser>) =>
-  started.then(
-    (it) => it.close(),
-    () => {},
-  );
+export interface PlatformOptions {
+  /** The application's name: window class, tray title and sender of notices. */
+  name: string;
+  icon: string;
+  browser: ScaledBrowser;
+  /** What answers the pages that have the bridge. */
+  bridge: BridgeHost;
+}
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
- * starting; rejects with a `PlatformError` when there is no browser or no display.
+ * starting; rejects with a `PlatformError` when there is no display.
  */
 export async function openPlatform(options: PlatformOptions): Promise<Platform> {
-  const program = options.browser ?? findBrowser();
-  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]);
+  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]).catch(async (error) => {
+    await options.browser.close();
+    throw error;
+  });
 
-  const windowClass = randomUUID();
-  const parking = parkNewWindows(display, windowClass);
-  const { profileDir, features = [] } = options;
-  const startBrowser = () => {
-    const role = withWindows(windowClass, display.scale);
-    return launchBrowser({ program, profileDir, features, role });
-  };
+  const parking = parkNewWindows(display, options.browser.windowClass);
   const openPopupsOf = (started: Promise<Browser>) => {
-    const popups = started.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+    const popups = started.then(({ devTools }) =>
+      openPopups(devTools, parking, display.scale, options.browser.firstPage),
+    );
     popups.catch(() => {});
     return popups;
   };
-  let browser = startBrowser();
+  let browser = options.browser.at(display.scale);
   const popups = openPopupsOf(browser);
   const session = connectSessionBus();
   const system = connectSystemBus();
@@ -71,27 +72,32 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   let tray: Tray | null = null;
 
   let closing = false;
-  const endOfBrowser = async (): Promise<string> => {
+  let lose = (_reason: string) => {};
+  const lost = new Promise<string>((resolve) => {
+    lose = (reason) => {
+      if (closing) return;
+      for (const window of windows) window.destroy();
+      resolve(reason);
+    };
+  });
+  void display.ended.then(() => lose('The connection to the display has ended.'));
+  const watchBrowser = async (): Promise<void> => {
     const watched = browser;
     const reason = await watched.then(
       ({ ended }) => ended,
       (error: Error) => error.message,
     );
-    if (watched !== browser) return endOfBrowser();
-    for (const window of windows) window.destroy();
-    return closing ? new Promise<never>(() => {}) : reason;
+    if (watched === browser) lose(reason);
+    else await watchBrowser();
   };
+  void watchBrowser();
 
   const rescaled = createSignal();
   followScale(display, (scale) => {
     if (closing) return;
-    const old = browser;
     const tooOld = [...windows];
     display.scale = scale;
-    browser = closeBrowser(old).then(() => {
-      parking.changeBrowser();
-      return startBrowser();
-    });
+    browser = options.browser.at(scale);
     desktop.popups = openPopupsOf(browser);
     rescaled.raise();
     for (const window of tooOld) window.destroy();
@@ -114,15 +120,25 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     notices: createNotices(session, options.name, options.icon),
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
+    clipboard: createClipboard(display),
     power: followPower(session, system),
     onRescaled: rescaled.subscribe,
-    lost: endOfBrowser(),
+    lost,
 
-    createWindow: (windowOptions) => addWindow(windows, windowOptions),
+    createWindow(windowOptions) {
+      const window = addWindow(windows, windowOptions);
+      if (lastId === 1) {
+        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
+        void desktop.xWindows
+          .get(window)
+          ?.then(() => clearTimeout(late))
+          .catch(() => {});
+      }
+      return window;
+    },
     createScreenReader(url) {
       const source = sourceSwitch(isWaylandSession(process.env), displays.all().length);
-      const browserOptions = { program, profileDir: join(profileDir, 'Screen reader'), features };
-      return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader({ ...browserOptions, source }));
+      return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader(options.browser, source));
     },
     get readDisplay() {
       return isWaylandSession(process.env) ? null : displays.primary();
@@ -145,7 +161,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     async close() {
       closing = true;
       for (const window of [...windows, ...screenReaders]) window.destroy();
-      await closeBrowser(browser);
+      await options.browser.close();
       bridgeServer.close();
       display.client.terminate();
       for (const bus of [session, system]) (await bus)?.close();

@@ -1,4 +1,4 @@
-import { launchBrowser } from './browser.ts';
+import type { ScaledBrowser } from './browser.ts';
 import { layBridge, type openWindow } from './openWindow.ts';
 import { followPage } from './page/page.ts';
 import type { Rect, WindowOptions } from './types.ts';
@@ -19,21 +19,13 @@ export function sourceSwitch(isWayland: boolean, displays: number): string {
   return `--auto-select-desktop-capture-source=${displays > 1 ? 'Screen 1' : 'Entire screen'}`;
 }
 
-interface ScreenReaderOptions {
-  program: string;
-  profileDir: string;
-  features: string[];
-  source: string;
-}
-
 /** A window that was never shown may not capture the screen; a browser without windows may. */
 export const openScreenReader =
-  ({ source, ...browserOptions }: ScreenReaderOptions): typeof openWindow =>
+  (browsers: ScaledBrowser, source: string): typeof openWindow =>
   async (desktop, options, { events, link, allowClose, ended }) => {
-    const role = ['--headless=new', source];
-    const launched = launchBrowser({ ...browserOptions, role, env: { LANGUAGE: 'en' } });
-    launched.catch(ended);
-    const { devTools, ...browser } = await launched;
+    const started = browsers.unseen([source]);
+    started.catch(ended);
+    const { devTools, ...browser } = await started;
     void browser.ended.then(ended);
     const { targetId } = await devTools.browser.send('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await devTools.browser.send('Target.attachToTarget', { targetId, flatten: true });
@@ -42,9 +34,11 @@ export const openScreenReader =
       allowNavigation: () => false,
       allowClose,
       newWindow: () => {},
-      showsFailures: false,
+      isOwn: true,
+      idlePage: 'about:blank',
+      begunPage: undefined,
     });
-    layBridge(session, targetId, desktop, link);
+    layBridge(session, targetId, desktop, link, false);
     await session.send('Runtime.evaluate', { expression: '0' });
     page.navigate(options.url);
     return { page, xWindow: nowhere(options), paintBackground: () => {}, close: () => void browser.close() };

@@ -24,6 +24,7 @@ export interface Platform {
   readonly notices: Notices;
   readonly dialogs: Dialogs;
   readonly shell: DesktopShell;
+  readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
 
   /** Makes a hidden window; it loads `url` at once. */
@@ -46,28 +47,16 @@ export interface Platform {
   readonly onRescaled: Subscribe;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
-  /** Why the browser ended by itself, or never started: no window is left then. */
+  /** Why there can be no windows any more: the browser or the display is gone, or never came. */
   readonly lost: Promise<string>;
-}
-
-export interface PlatformOptions {
-  /** The application's name: window class, tray title and sender of notices. */
-  name: string;
-  icon: string;
-  /** Where the pages' web storage lives. */
-  profileDir: string;
-  /** The browser's program; without it, the first known one on PATH. */
-  browser?: string;
-  /** Features of the web engine to switch on. */
-  features?: string[];
-  /** What answers the pages that have the bridge. */
-  bridge: BridgeHost;
 }
 
 /** The host's end of `desktopBridge`. Arguments come from pages: check them before use. */
 export interface BridgeHost {
   request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
   message(from: DesktopWindow, channel: string, args: unknown[]): void;
+  /** Whether a push makes an older one worthless that its page has not got to yet; without a rule none does. */
+  outdates: { [C in PushChannel]?: (newer: PushPayloads[C], older: PushPayloads[C]) => boolean };
   /** What the pages find on the bridge without asking. */
   externalLinks: ExternalLinks;
 }
@@ -96,7 +85,10 @@ export interface WindowOptions {
   parent?: DesktopWindow;
   /** Installs `desktopBridge` before the page's first script. */
   bridge?: boolean;
-  /** Whether the window may close when the user or the desktop asks. Default: yes. */
+  /**
+   * Whether the window may close when the user or the desktop asks. Default: yes. A page without the bridge closes
+   * unasked as long as nobody has used it.
+   */
   allowClose?: () => boolean;
   /**
    * Whether the main frame may go to another document; redirects are asked about too. Default: yes, but with the
@@ -158,6 +150,7 @@ export interface WindowEvents {
   'load-failed': { code: number; description: string; url: string; mainFrame: boolean };
   /** Another document, or another place in the same one. */
   navigated: { url: string; mainFrame: boolean; sameDocument: boolean };
+  /** Only of pages that have the bridge. */
   console: { level: 'debug' | 'info' | 'warning' | 'error'; text: string; source: string; line: number };
   'page-gone': { reason: string };
 }
@@ -195,7 +188,8 @@ export interface Notice {
 }
 export interface Notices {
   readonly supported: boolean;
-  show(notice: Notice): void;
+  /** Resolves once the desktop has it, or cannot have it. */
+  show(notice: Notice): Promise<void>;
 }
 
 export interface OpenDialog {
@@ -220,6 +214,13 @@ export interface DesktopShell {
   openPath(path: string): Promise<string>;
   showInFolder(path: string): void;
   folder(name: 'home' | 'downloads' | 'documents'): string;
+}
+
+/** Pages write to it by themselves; but they reach it only while they have the focus. */
+export interface Clipboard {
+  /** Empty when it holds no text. */
+  readText(): Promise<string>;
+  clear(): void;
 }
 
 export type MenuEntry =

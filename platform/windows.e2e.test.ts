@@ -82,6 +82,13 @@ test('a page moves its window by its handles, but not by the buttons in them, an
   await eventually(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
 });
 
+test('a handle moves its window even by selected text', async () => {
+  const window = await real.open('<h1 data-window-drag style="margin: 0">Words to select</h1>');
+  await window.run('getSelection().selectAllChildren(document.querySelector("h1"))');
+  await drag({ x: PLACE.x + 30, y: PLACE.y + 15 }, { x: 80, y: 40 });
+  await eventually(() => expect(window.bounds).toEqual({ ...PLACE, x: PLACE.x + 80, y: PLACE.y + 40 }));
+});
+
 test('minimising and restoring are told, and the place is known meanwhile', async () => {
   const window = await real.open('');
   const minimized = next(window, 'minimized');
@@ -117,7 +124,7 @@ test('the desktop learns how a window wants to be treated', async () => {
 test('whoever asks a window to close, the host decides', async () => {
   let allowed = false;
   const allowClose = vi.fn(() => allowed);
-  const window = await real.open('', { allowClose, title: 'Stays' });
+  const window = await real.open('', { allowClose, bridge: true, title: 'Stays' });
   await eventually(async () => expect(await focusedTitle()).toBe('Stays'));
   await xdotool('key', 'alt+F4');
   await eventually(() => expect(allowClose).toHaveBeenCalledTimes(1));

@@ -1,10 +1,65 @@
+import type { BackendJobReply, Page, PageQuery } from './protectionService.ts';
+
+export type PcScanMode = 'quick' | 'full';
+export type PcScanVerdict = 'MALICIOUS' | 'SUSPICIOUS';
+export type PcScanFindingAction = 'quarantine' | 'ignore' | 'trust';
+
+export interface PcScanRun {
+  id: string;
+  /** Missing for a run that came to its end. */
+  state?: 'done' | 'cancelled';
+  mode: PcScanMode;
+  startedAt: string;
+  finishedAt: string;
+  filesScanned: number;
+  /** Findings that nobody has decided on yet. */
+  findingsCount: number;
+  /** Empty without findings. */
+  worstVerdict: PcScanVerdict | '';
+}
+
+export interface PcScanFinding {
+  id: string;
+  path: string;
+  verdict: PcScanVerdict;
+  reason: string;
+  /** "proc" for a finding in the memory of a running program: it can only be ignored. */
+  source: 'proc' | 'file';
+}
+
+export interface PcScanSchedule {
+  enabled: boolean;
+  /** 24 for daily, 168 for weekly, 720 for monthly. */
+  intervalHours: number;
+  mode: PcScanMode;
+}
+
 export interface PcScanCalls {
+  /** Of the scan that runs, or else of the last one. */
   'GET /widgets/pc-scan/status': () => {
+    /** "running" while a scan runs. */
     state: string;
-    mode: string;
+    mode?: PcScanMode;
+    /** "counting" until it is known how much there is to check. */
+    phase?: string;
+    runId?: string;
     filesScanned?: number;
+    filesTotal?: number;
     findingsCount?: number;
-    /** A date; missing before the first scan. */
+    currentPath?: string;
+    startedAt?: string;
     finishedAt?: string;
+    etaSeconds?: number;
   };
+  'POST /widgets/pc-scan/start': (sent: { json: { mode: PcScanMode } }) => { runId: string };
+  'POST /widgets/pc-scan/cancel': () => void;
+  /** Newest first. */
+  'GET /widgets/pc-scan/runs': (sent: { query: PageQuery }) => Page<PcScanRun>;
+  /** Without an id it deletes every run. */
+  'DELETE /widgets/pc-scan/runs': (sent: { query: { id?: string } }) => void;
+  'GET /widgets/pc-scan/results': (sent: { query: PageQuery & { runId: string } }) => Page<PcScanFinding>;
+  'POST /widgets/pc-scan/action': (sent: { json: { id: string; action: PcScanFindingAction } }) => BackendJobReply;
+  'GET /widgets/pc-scan/schedule': () => PcScanSchedule;
+  'POST /widgets/pc-scan/schedule': (sent: { json: PcScanSchedule }) => PcScanSchedule;
+  'GET /widgets/pc-scan/job': (sent: { query: { id: string } }) => BackendJobReply;
 }

@@ -3,6 +3,7 @@
  * `feature.ts` says what such a file exports.
  */
 export * as accounts from './accounts.ts';
+export * as jobs from './jobs.ts';
 export * as notifications from './notifications.ts';
 export * as pcScan from './pcScan.ts';
 export * as profiles from './profiles.ts';
@@ -15,3 +16,4 @@ export * as signIn from './signIn.ts';
 export * as toolEntries from './toolEntries.ts';
 export * as tunnel from './tunnel.ts';
 export * as updates from './updates.ts';
+export * as zivra from './zivra.ts';

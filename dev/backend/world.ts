@@ -12,6 +12,8 @@ export interface World {
   readonly dial: Dial;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
+  /** The address of the company's own server. */
+  readonly companyServer: string;
   readonly store: Store;
   readonly running: PartsOf<'running'>;
 }

@@ -27,13 +27,13 @@ export function createFileRequests(
   }
 
   async function saveTextFile({ defaultName, filters, content }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
-    const path = await dialogs.saveFile({
-      window: mainWindow.window,
-      defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
-      filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
-    });
-    if (!path) return { canceled: true };
     try {
+      const path = await dialogs.saveFile({
+        window: mainWindow.window,
+        defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
+        filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
+      });
+      if (!path) return { canceled: true };
       await writeFile(path, content ?? '');
       return { path };
     } catch (error) {

@@ -39,6 +39,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
   }
 
   function showState(state: VpnShellState): void {
+    if (state === lastVpnShellState) return;
     lastVpnShellState = state;
     const icon = trayIconPathFor(state);
     if (existsSync(icon)) tray?.setIcon(icon);

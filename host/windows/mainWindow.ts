@@ -87,10 +87,12 @@ export function createMainWindowController(services: Services, state: WindowStat
 
   /** Into the tray, or to where minimised windows wait: without a tray, nothing could bring back a hidden one. */
   function putAway(): void {
-    if (platform.trayShown) {
-      mainWindow?.hide();
-      return;
-    }
+    if (platform.trayShown) mainWindow?.hide();
+    else minimize();
+  }
+
+  /** The tool windows go too, and are back with it. */
+  function minimize(): void {
     mainWindow?.minimize();
     hidden.raise();
   }
@@ -171,7 +173,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     createMainWindow(visible ? 'when-painted-without-focus' : 'never');
     const stop = mainWindow.on('shown', () => {
       stop();
-      if (minimized) mainWindow?.minimize();
+      if (minimized) minimize();
     });
   });
 

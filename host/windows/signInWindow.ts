@@ -4,6 +4,7 @@ import { callBackend } from '../backend/callBackend.ts';
 import type { Services } from '../services.ts';
 import { openInBrowser } from './appWindow.ts';
 import type { MainWindow } from './mainWindow.ts';
+import { signInPlace } from './signInPlace.ts';
 
 /** Shows a company directory's sign-in page and takes the code that it sends back to the backend. */
 export function createSignInWindow(services: Services, mainWindow: MainWindow) {
@@ -16,10 +17,13 @@ export function createSignInWindow(services: Services, mainWindow: MainWindow) {
       authWindow.focus();
       return;
     }
+    const parent = mainWindow.window ?? undefined;
+    const { displays } = platform;
+    const beside = parent?.bounds ?? displays.primary().workArea;
     const window = platform.createWindow({
       url,
-      bounds: { width: 520, height: 720 },
-      ...(mainWindow.window && { parent: mainWindow.window }),
+      bounds: signInPlace(beside, displays.matching(beside).workArea),
+      ...(parent && { parent }),
       allowNavigation(target) {
         const callback = readCallback(target);
         if (!callback) return true;

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
+import { signInPlace } from './signInPlace.ts';
 import { createSignInWindow } from './signInWindow.ts';
 import { createWebWindows } from './webWindows.ts';
 import { loadWindowState } from './windowState.ts';
@@ -39,6 +40,14 @@ test.each([
       { channel: 'ad-auth-result', payload: { auth_provider: 'ad', email: 'ana@example.com' } },
     ]),
   );
+});
+
+test.each([
+  ['left of', { x: 1404, y: 464 }, { x: 0, y: 0, width: 1920, height: 1080 }, { x: 868, y: 360, height: 720 }],
+  ['right of', { x: 100, y: 50 }, { x: 0, y: 0, width: 1920, height: 1080 }, { x: 616, y: 50, height: 720 }],
+  ['as far as it can from', { x: 444, y: 16 }, { x: 0, y: 0, width: 960, height: 508 }, { x: 0, y: 40, height: 468 }],
+])('the sign-in opens %s the main window', (_name, main, workArea, place) => {
+  expect(signInPlace({ ...main, width: 500, height: 600 }, workArea)).toEqual({ ...place, width: 520 });
 });
 
 test('a sign-in that the backend does not finish is reported as failed; a new one reuses the open window', async () => {

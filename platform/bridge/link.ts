@@ -1,4 +1,5 @@
 import type { BridgeHost, DesktopWindow } from '../types.ts';
+import { createPushQueue } from './pushQueue.ts';
 import type { Frame, WebSocketConnection } from './webSocket.ts';
 import { createUnpacker, pack, type ToHost, type ToPage } from './wire.ts';
 
@@ -16,9 +17,13 @@ export interface BridgeLink {
 export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeLink {
   let socket: WebSocketConnection | null = null;
   let waiting: Frame[] | null = [];
+  const queue = createPushQueue(host.outdates);
+  /** The page has not said yet that it is ready for more from the queue. */
+  let busy = false;
 
   // Asynchronous, so that a handler's fault is a broken promise and leaves the connection alone.
   async function receive(message: ToHost, answer: (reply: ToPage) => void) {
+    if (message[0] === 'ready-for-more') return sendQueued();
     if (message[0] === 'message') return host.message(from, message[1], message[2]);
     const [, id, channel, args] = message;
     host
@@ -26,6 +31,13 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
       .then((value) => answer(['answer', id, value]))
       // An answer that cannot be packed is a failure too: the page must not wait for it.
       .catch((error: unknown) => answer(['failure', id, error instanceof Error ? error.message : String(error)]));
+  }
+
+  function sendQueued() {
+    if (!socket) return;
+    const frames = queue.next();
+    busy = frames.length > 0;
+    frames.forEach(socket.send);
   }
 
   return {
@@ -39,9 +51,13 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
       });
       waiting?.forEach(connected.send);
       waiting = [];
+      sendQueued();
     },
     send(message) {
-      if (socket) pack(message).forEach(socket.send);
+      if (!socket && !waiting) return;
+      if (message[0] === 'push' && queue.add(message[1], message[2])) {
+        if (!busy) sendQueued();
+      } else if (socket) pack(message).forEach(socket.send);
       else waiting?.push(...pack(message));
     },
     loading() {
@@ -49,7 +65,9 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
     },
     left(replaced) {
       socket = null;
-      if (!replaced) waiting = null;
+      if (replaced) return;
+      waiting = null;
+      queue.clear();
     },
   };
 }

@@ -2,11 +2,14 @@ import type { Frame } from './webSocket.ts';
 
 /** What crosses between a page's bridge and the host. */
 export type ToHost =
-  [kind: 'request', id: number, channel: string, args: unknown[]] | [kind: 'message', channel: string, args: unknown[]];
+  | [kind: 'request', id: number, channel: string, args: unknown[]]
+  | [kind: 'message', channel: string, args: unknown[]]
+  | [kind: 'ready-for-more'];
 export type ToPage =
   | [kind: 'answer', id: number, value: unknown]
   | [kind: 'failure', id: number, text: string]
-  | [kind: 'push', channel: string, payload: unknown];
+  /** The last part asks the page to say when it is ready for more. */
+  | [kind: 'push', channel: string, payload: unknown, holdsMore?: true];
 
 // Both functions also run inside pages, as source text: they use nothing from outside themselves.
 

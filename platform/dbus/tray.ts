@@ -12,6 +12,8 @@ const PROPERTIES = { ...WATCHER, interface: 'org.freedesktop.DBus.Properties' };
 const ITEM_PATH = '/StatusNotifierItem';
 const MENU_PATH = '/MenuBar';
 
+type IconPicture = [width: number, height: number, pixels: Buffer];
+
 export interface TraySurroundings {
   session: Promise<Bus | null>;
   name: string;
@@ -26,17 +28,25 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
   /** A panel may leave while the service that panels and icons meet at stays. */
   let isRegistered = false;
   let hasPanel = true;
-  let pictures: [width: number, height: number, pixels: Buffer][] = [];
+  let pictures: IconPicture[] = [];
+  const known = new Map<string, Promise<IconPicture>>();
   let announce = (_change: 'NewIcon' | 'NewToolTip') => {};
   let replaceMenu = (entries: MenuEntry[]) => {
     menu = entries;
   };
 
+  const readIcon = async (file: string): Promise<IconPicture> => {
+    const { width, height, argb } = await readPicture(file);
+    return [width, height, argb.swap32()];
+  };
   const loadIcon = async () => {
     const wanted = icon;
-    const { width, height, argb } = await readPicture(icon);
+    const reading = known.get(wanted) ?? readIcon(wanted);
+    known.set(wanted, reading);
+    reading.catch(() => known.delete(wanted));
+    const picture = await reading;
     if (icon !== wanted) return;
-    pictures = [[width, height, argb.swap32()]];
+    pictures = [picture];
     announce('NewIcon');
   };
   loadIcon().catch(() => {});

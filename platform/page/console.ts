@@ -30,6 +30,8 @@ export function followConsole(session: Session, report: (message: WindowEvents['
     const level = entry.level === 'verbose' ? 'debug' : entry.level;
     report({ level, text: entry.text, source: entry.url ?? '', line: (entry.lineNumber ?? -1) + 1 });
   });
+  session.tell('Runtime.enable');
+  session.tell('Log.enable');
 }
 
 function textOf({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string {

@@ -1,8 +1,9 @@
-import { START_PAGE } from '../browser.ts';
+import type { Protocol } from 'devtools-protocol';
 import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
+import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
 
 /** What a page asks leave for. */
@@ -10,8 +11,12 @@ export interface PageRules {
   allowNavigation(url: string): boolean;
   allowClose(): boolean;
   newWindow(url: string): void;
-  /** Whether the browser's own page about a failed load is fit to be seen. */
-  showsFailures: boolean;
+  /** One of the client's own pages, rather than one from outside. */
+  isOwn: boolean;
+  /** Shown before the window is put to use; nobody hears of it. */
+  idlePage: string | undefined;
+  /** The address that the browser is opening already; without it, the window waits for `navigate`. */
+  begunPage: string | undefined;
 }
 
 /** What a window's page does, followed over DevTools. */
@@ -35,7 +40,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   let loading = true;
   let painted = false;
   /** The address that the host itself asked for: it needs nobody's leave. */
-  let requested = '';
+  let requested = rules.begunPage ?? '';
   /** A new document is on its way: the old one may go without anybody's leave to close. */
   let leaving = false;
   let documentCame = () => {};
@@ -44,27 +49,30 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   });
 
   session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-    if (frameId !== mainFrame || url === START_PAGE || /same/i.test(navigationType)) return;
+    if (frameId !== mainFrame || url === rules.idlePage || /same/i.test(navigationType)) return;
     loading = true;
     events.raise('load-started', undefined);
   });
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === mainFrame) loading = false;
   });
-  session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.url === START_PAGE) return;
+  session.on('Page.frameNavigated', ({ frame }) => takeDocument(frame));
+
+  function takeDocument(frame: Protocol.Page.Frame) {
+    if (frame.url === rules.idlePage || frame.loaderId === document.id) return;
     const isMain = frame.id === mainFrame;
     const url = frame.url + (frame.urlFragment ?? '');
     if (isMain) {
       document = { id: frame.loaderId, url, failedUrl: frame.unreachableUrl };
       leaving = false;
       documentCame();
-      // The browser asks before it closes a page only if somebody has used it.
-      session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+      // The browser asks before it closes a page only if somebody has used it. A page from outside could open
+      // windows by that.
+      if (rules.isOwn) session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
     }
     if (!frame.unreachableUrl) events.raise('navigated', { url, mainFrame: isMain, sameDocument: false });
     else if (!isMain) reportFailure('ERR_FAILED', frame.unreachableUrl, false);
-  });
+  }
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId === mainFrame) document.url = url;
     events.raise('navigated', { url, mainFrame: frameId === mainFrame, sameDocument: true });
@@ -74,7 +82,8 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     const { failedUrl } = document;
     if (failedUrl !== undefined) {
       if (name === 'DOMContentLoaded') reportFailure(await run(SHOWN_ERROR).catch(() => null), failedUrl, true);
-      if (!rules.showsFailures) return;
+      // The browser's own page about a failed load is fit to be seen in place of one from outside.
+      if (rules.isOwn) return;
     } else if (name === 'load') {
       loading = false;
       events.raise('load-finished', undefined);
@@ -103,12 +112,12 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       session.tell('Fetch.continueRequest', { requestId });
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   });
-  session.on('Page.windowOpen', ({ url }) => rules.newWindow(url));
+  session.on('Page.windowOpen', ({ url, userGesture }) => (rules.isOwn || userGesture) && rules.newWindow(url));
 
-  session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
-    // A link that was clicked with the middle button or with a key held down.
-    if (disposition === 'newTab' || disposition === 'newWindow') rules.newWindow(url);
-    else if (frameId === mainFrame) leaving = true;
+  session.on('Page.frameRequestedNavigation', async ({ frameId, url, disposition }) => {
+    if (disposition !== 'newTab' && disposition !== 'newWindow') leaving ||= frameId === mainFrame;
+    // A link that was clicked with the middle button or with a key held down, or a script that pretends so.
+    else if (rules.isOwn || (await wasJustUsed(frameId).catch(() => false))) rules.newWindow(url);
   });
   session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
     if (frameId === mainFrame) leaving = false;
@@ -120,11 +129,15 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     leaving = false;
   });
 
-  followConsole(session, (message) => {
-    // The browser minds that the window's first page goes unused.
-    if (message.source !== START_PAGE) events.raise('console', message);
-  });
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
+
+  /** Whether somebody has just clicked or typed there. Each click and key counts once. */
+  async function wasJustUsed(frameId: string): Promise<boolean> {
+    const expression = takeUseBefore(Date.now());
+    const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: MANNERS_WORLD });
+    const question = { expression, contextId: world.executionContextId };
+    return (await session.send('Runtime.evaluate', question)).result.value === true;
+  }
 
   async function run(expression: string): Promise<unknown> {
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
@@ -137,10 +150,23 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   }
 
   session.tell('Page.enable');
-  session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
-  session.tell('Runtime.enable');
-  session.tell('Log.enable');
+  followLifecycle().catch(() => {});
+  // Nobody reads what a page from outside writes, and it could write more than the client can take.
+  if (rules.isOwn)
+    followConsole(session, (message) => {
+      // The browser minds that the window's first page goes unused.
+      if (message.source !== rules.idlePage) events.raise('console', message);
+    });
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+
+  /** Tells also what the document has gone through already, so that one must be known first. */
+  async function followLifecycle() {
+    if (rules.begunPage) {
+      const { frameTree } = await session.send('Page.getFrameTree');
+      if (frameTree.frame.url) takeDocument(frameTree.frame);
+    }
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+  }
 
   return {
     get requested() {

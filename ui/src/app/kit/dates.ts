@@ -11,3 +11,12 @@ export function readDate(value: DateLike): Date | null {
 /** Day, month and year in the order that the desktop's own region uses. */
 export const formatShortDate = (value: DateLike): string =>
   readDate(value)?.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit', year: 'numeric' }) ?? '';
+
+export const formatTimeOfDay = (date: Date): string =>
+  date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
+
+/** Whether the moment falls on the day that lies so many days before the other. */
+export function isDaysBefore(days: number, date: Date, other: Date): boolean {
+  const day = new Date(other.getFullYear(), other.getMonth(), other.getDate() - days);
+  return date.toDateString() === day.toDateString();
+}

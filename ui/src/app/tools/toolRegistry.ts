@@ -60,13 +60,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.protection-rules',
     ...onThisComputer,
     Icon: ProtectionRulesIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./protection-rules/ProtectionRulesWidget.tsx')),
   },
   'pc-scan': {
     summaryKey: 'tools.summary.pc-scan',
     ...onThisComputer,
     Icon: PcScanIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./pc-scan/PcScanWidget.tsx')),
   },
   'link-inspector': {
     summaryKey: 'tools.summary.link-inspector',
@@ -89,7 +89,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ownHeader: false,
     pinnable: true,
     Icon: ZivraMark,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./zivra/ZivraWidget.tsx')),
   },
   rdp: {
     summaryKey: 'widgets.registry.rdp.summary',

@@ -3,7 +3,8 @@ import type { TFunction } from 'i18next';
 import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { formatShortDate } from '../kit/dates.ts';
-import type { PcScanStatus, ProtectionStats } from '../security/protectionRequests.ts';
+import type { PcScanStatus } from './pc-scan/pcScanRequests.ts';
+import type { ProtectionStats } from './protection-rules/protectionRulesRequests.ts';
 import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';
 import type { ToolRegistryEntry } from './toolRegistry.ts';
 import type { ZivraAccess } from './zivra/useZivraAccess.ts';
@@ -11,12 +12,14 @@ import type { ZivraAccess } from './zivra/useZivraAccess.ts';
 /** An answer of the backend; absent until it is there. */
 type Answer<T> = T | { error: true };
 
+type ScanMoment = Pick<PcScanStatus, 'state' | 'finishedAt'>;
+
 export interface ToolStatuses {
   'password-vault'?: Answer<{ count: number }>;
   'secure-notes'?: Answer<{ count: number }>;
   'protection-rules'?: Answer<{ enrolled: boolean; on: boolean }>;
   'protection-stats'?: Answer<ProtectionStats>;
-  'pc-scan'?: Answer<PcScanStatus>;
+  'pc-scan'?: Answer<ScanMoment>;
 }
 
 const read = <T extends object>(answer?: Answer<T>): T | null => (answer && !('error' in answer) ? answer : null);
@@ -95,7 +98,7 @@ function rulesLine(t: TFunction, answer: ToolStatuses['protection-rules']): Tool
     : { text: t('tools.status.rulesOff'), tone: 'warn' };
 }
 
-function scanLine(t: TFunction, scan: PcScanStatus | null): ToolStatusLine {
+function scanLine(t: TFunction, scan: ScanMoment | null): ToolStatusLine {
   if (!scan) return NOTHING;
   if (scan.state === 'running') return { text: t('tools.status.scanRunning'), tone: 'accent' };
   const date = formatShortDate(scan.finishedAt);
@@ -105,8 +108,12 @@ function scanLine(t: TFunction, scan: PcScanStatus | null): ToolStatusLine {
 function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: ToolSituation): ToolStatusLine {
   if (!zivraEnabled) return { text: toolLockStatusText(t, zivraLockReason(zivraStatus), 'zivra'), tone: '' };
   if (!zivraBlocked) return { text: t('tools.status.zivra'), tone: '' };
-  return { text: t(ZIVRA_BLOCK_TEXTS.get(zivraBlocked.code) ?? 'tools.status.zivraUnavailable'), tone: 'warn' };
+  return { text: zivraBlockText(t, zivraBlocked.code), tone: 'warn' };
 }
+
+/** Why the assistant takes no questions now, in short. */
+export const zivraBlockText = (t: TFunction, code: string): string =>
+  t(ZIVRA_BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
 
 export interface ProtectionBanner {
   title: string;

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
+import { fetchPcScanStatus } from './pc-scan/pcScanRequests.ts';
 import {
-  fetchPcScanStatus,
   fetchProtectionCategories,
   fetchProtectionStats,
   REALTIME_PROTECTION_FEATURE,
-} from '../security/protectionRequests.ts';
+} from './protection-rules/protectionRulesRequests.ts';
 import { loadWidgetEntries } from './toolEntries.ts';
 import type { ToolStatuses } from './toolStatus.ts';
 

@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from '../tones.ts';
 import { TkSpinner } from '../tool/Messages.tsx';
+import { WindowControls } from '../WindowControls.tsx';
 import { useModalFocus } from './focus.ts';
 import { useEscapeKey } from './keys.ts';
 import { overlayRoot } from './overlays.ts';
@@ -59,6 +60,10 @@ function ModalLayer(props: Omit<ModalDialogProps, 'place'> & { isFront: boolean 
       ) : (
         <div className="settings-page__modal-backdrop" />
       )}
+      {/* The window's own bar lies below the backdrop. */}
+      <div className="settings-page__modal-bar" data-window-drag>
+        {overlayRoot() && <WindowControls />}
+      </div>
       <div
         ref={card}
         className={classNames('settings-page__modal-card', className)}

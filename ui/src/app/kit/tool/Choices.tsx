@@ -64,7 +64,7 @@ export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { d
           onClick={() => onChange(id)}
         >
           {name}
-          {count !== undefined && <span className="tk-chip__count">{count}</span>}
+          {count !== undefined && <span className="tk-chip__count">{count.toLocaleString()}</span>}
         </Choice>
       ))}
     </div>
@@ -91,7 +91,9 @@ export function TkTabs<Id extends string>({ options, value, onChange, label }: C
           onClick={() => onChange(id)}
         >
           <span className="tk-tabs__label">{name}</span>
-          {count ? <span className="tk-tabs__count">{count}</span> : null}
+          {count ? (
+            <span className="tk-tabs__count">{count.toLocaleString(undefined, { notation: 'compact' })}</span>
+          ) : null}
         </button>
       ))}
     </div>
@@ -103,15 +105,18 @@ interface TkToggleProps {
   onChange: (checked: boolean) => void;
   disabled?: boolean;
   label: string;
+  /** Why it cannot be changed, for example. */
+  title?: string;
 }
 
-export function TkToggle({ checked, onChange, disabled = false, label }: TkToggleProps) {
+export function TkToggle({ checked, onChange, disabled = false, label, title }: TkToggleProps) {
   return (
     <button
       type="button"
       role="switch"
       aria-checked={checked}
       aria-label={label}
+      title={title}
       className={classNames('tk-toggle', checked && 'tk-toggle--on')}
       disabled={disabled}
       onClick={() => onChange(!checked)}

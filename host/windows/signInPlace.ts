@@ -1,0 +1,20 @@
+import type { Rect } from '../../platform/types.ts';
+import { bottom, clamp, right } from './rects.ts';
+
+const SIZE = { width: 520, height: 720 };
+const GAP = 16;
+/** The desktop's own frame stands above the page. */
+const TITLE_BAR = 40;
+
+/** Beside the main window, which says what the sign-in is for, on the side with more room. */
+export function signInPlace(main: Rect, workArea: Rect): Rect {
+  const width = Math.min(SIZE.width, workArea.width);
+  const height = Math.min(SIZE.height, workArea.height - TITLE_BAR);
+  const isLeft = main.x - workArea.x >= right(workArea) - right(main);
+  return {
+    x: clamp(isLeft ? main.x - GAP - width : right(main) + GAP, workArea.x, right(workArea) - width),
+    y: clamp(main.y, workArea.y + TITLE_BAR, bottom(workArea) - height),
+    width,
+    height,
+  };
+}

@@ -1,0 +1,2 @@
+/** For `t`: the count picks the plural form, and stands in the text as people write large numbers. */
+export const counted = (count: number) => ({ count, replace: { count: count.toLocaleString() } });

@@ -1,0 +1,133 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ConfirmDialog } from '../../kit/dialog/ConfirmDialog.tsx';
+import { DeleteIcon, DriveIcon, GaugeIcon } from '../../kit/icons.ts';
+import { TkButton, TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkAvatar, TkRow, TkSectionLabel } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { counted } from '../counted.ts';
+import { Facts } from '../Facts.tsx';
+import { ListPager } from '../ListPager.tsx';
+import { pageCount } from '../listPage.ts';
+import { VerdictTag } from './PcScanFindingRow.tsx';
+import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
+import type { Run } from './scanController.ts';
+import { checkTitle, scanRunWhenText, useScanText } from './scanTexts.ts';
+
+/** All runs that were not deleted. */
+export function HistoryView({ scan, onBack }: ScanViewProps) {
+  const t = useScanText();
+  const { runs } = useStore(scan.state);
+  /** The id of the run that the user is asked about, or all of them. */
+  const [deleting, setDeleting] = useState<{ id: string } | 'all' | null>(null);
+  const close = () => setDeleting(null);
+  const hasRuns = runs !== null && runs.entries.length > 0;
+  return (
+    <ScanScreen
+      scan={scan}
+      onBack={onBack}
+      footer={
+        <>
+          {hasRuns && (
+            <TkTextButton tone="danger" icon={DeleteIcon} onClick={() => setDeleting('all')}>
+              {t('clearAllHistory')}
+            </TkTextButton>
+          )}
+          <div className="tk-footer-actions">
+            <TkButton variant="primary" onClick={scan.showSetUp}>
+              {t('done')}
+            </TkButton>
+          </div>
+        </>
+      }
+    >
+      <TkSectionLabel>{t('pastChecks')}</TkSectionLabel>
+      {runs && !hasRuns && <p className="tk-empty">{t('noChecksYet')}</p>}
+      {runs?.entries.map((run) => {
+        const { id = '' } = run;
+        return <PastRunRow key={id} run={run} onOpen={() => scan.openRun(id)} onDelete={() => setDeleting({ id })} />;
+      })}
+      {runs && (
+        <ListPager
+          list={runs}
+          place={`${runs.page + 1} / ${pageCount(runs.total)}`}
+          newer={t('pagerNewer')}
+          older={t('pagerOlder')}
+          onPage={scan.showRuns}
+        />
+      )}
+      {deleting && (
+        <DeleteDialog
+          all={deleting === 'all'}
+          onClose={close}
+          onConfirm={async () => {
+            await (deleting === 'all' ? scan.deleteAllRuns() : scan.deleteRun(deleting.id));
+            close();
+          }}
+        />
+      )}
+    </ScanScreen>
+  );
+}
+
+function PastRunRow({ run, onOpen, onDelete }: { run: Run; onOpen: () => void; onDelete: () => void }) {
+  const t = useScanText();
+  const { mode, startedAt, state, worstVerdict, findingsCount: findings = 0, filesScanned: files = 0 } = run;
+  const title = [checkTitle(t, mode), scanRunWhenText(startedAt, t)].join(' · ');
+  const about = [
+    findings > 0 ? t('findingsCount', counted(findings)) : t('findingsNone'),
+    t('itemsCheckedCount', { count: files, formatted: files.toLocaleString() }),
+    state === 'cancelled' && t('stateCancelled'),
+  ];
+  return (
+    <TkRow
+      as="div"
+      className="tk-row--card"
+      onClick={onOpen}
+      leading={<TkAvatar Icon={mode === 'full' ? DriveIcon : GaugeIcon} />}
+      titleExtra={worstVerdict && findings > 0 && <VerdictTag verdict={worstVerdict} />}
+      title={
+        <button type="button" className="tk-row__open">
+          {title}
+        </button>
+      }
+      sub={<Facts of={about} />}
+      trailing={
+        <TkIconButton
+          danger
+          icon={DeleteIcon}
+          label={t('deleteRunFromHistory')}
+          onClick={(event) => {
+            event.stopPropagation();
+            onDelete();
+          }}
+        />
+      }
+    />
+  );
+}
+
+interface DeleteDialogProps {
+  all: boolean;
+  onClose: () => void;
+  onConfirm: () => Promise<void>;
+}
+
+function DeleteDialog({ all, ...ways }: DeleteDialogProps) {
+  const { t } = useTranslation();
+  const scanText = useScanText();
+  const deleteLabel = t('widgets.content.protectionRules.delete');
+  return (
+    <ConfirmDialog
+      danger
+      title={scanText(all ? 'clearAllHistory' : 'deleteThisCheck')}
+      copy={scanText(all ? 'confirmDeleteAll' : 'confirmDeleteRun')}
+      closeLabel={t('common.close')}
+      cancelLabel={t('common.cancel')}
+      confirmLabel={deleteLabel}
+      busyLabel={deleteLabel}
+      failure={scanText(all ? 'unableDeleteAll' : 'unableDeleteRun')}
+      {...ways}
+    />
+  );
+}

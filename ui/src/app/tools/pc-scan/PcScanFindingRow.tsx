@@ -1,0 +1,96 @@
+import type { MouseEvent } from 'react';
+import type { PcScanFindingAction } from '../../../../../contract/endpoints/pcScan.ts';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkCheck, TkCheckButton } from '../../kit/tool/Choices.tsx';
+import { TkRow, TkSeverity } from '../../kit/tool/Rows.tsx';
+import { Facts } from '../Facts.tsx';
+import { fileTitle } from '../fileNameOfPath.ts';
+import type { Finding } from './scanController.ts';
+import { useScanText } from './scanTexts.ts';
+
+const VERDICT_LEVELS: Record<string, 'high' | 'medium'> = { MALICIOUS: 'high', SUSPICIOUS: 'medium' };
+
+export function VerdictTag({ verdict = '' }: { verdict?: string }) {
+  const t = useScanText();
+  const level = VERDICT_LEVELS[verdict] ?? 'low';
+  return <TkSeverity level={level}>{t(level === 'high' ? 'severityHigh' : 'severityMedium')}</TkSeverity>;
+}
+
+interface PcScanFindingRowProps {
+  finding: Finding;
+  selected: boolean;
+  onToggle: () => void;
+  /** Findings are being dealt with. */
+  busy: boolean;
+  asksForTrust: boolean;
+  onAskForTrust: (asks: boolean) => void;
+  onTrust: () => void;
+}
+
+/** A finding that waits for the user's decision. */
+export function PcScanFindingRow(props: PcScanFindingRowProps) {
+  const { finding, selected, onToggle, busy, asksForTrust, onAskForTrust, onTrust } = props;
+  const t = useScanText();
+  const { path = '', reason, source, verdict } = finding;
+  const title = fileTitle(path);
+  const isProgram = source === 'proc';
+  return (
+    <TkRow
+      as="div"
+      className="tk-row--card"
+      selected={selected}
+      onClick={onToggle}
+      leading={<TkCheckButton checked={selected} onToggle={onToggle} label={title} />}
+      titleExtra={<VerdictTag verdict={verdict} />}
+      title={title}
+      detail={path}
+      sub={<Facts of={[reason, t(isProgram ? 'runningProgramOnly' : 'waitingDecision')]} />}
+    >
+      {!isProgram && (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps presses on its buttons from the row
+        // biome-ignore lint/a11y/noStaticElementInteractions: the same
+        <div className="pc-scan__trust" onClick={(event: MouseEvent) => event.stopPropagation()}>
+          {asksForTrust ? (
+            <>
+              <p ref={showWhole}>
+                <strong>{t('neverScanAgainTitle')}</strong> {t('neverScanAgainBody')}
+              </p>
+              <TkButton variant="danger" disabled={busy} onClick={onTrust}>
+                {t('yesTrustIt')}
+              </TkButton>
+              <TkButton variant="ghost" onClick={() => onAskForTrust(false)}>
+                {t('keepCheckingIt')}
+              </TkButton>
+            </>
+          ) : (
+            <TkTextButton tone="muted" onClick={() => onAskForTrust(true)}>
+              {t('trustThisFile')}
+            </TkTextButton>
+          )}
+        </div>
+      )}
+    </TkRow>
+  );
+}
+
+/** With the buttons below it, which may lie behind the edge of the screen. */
+const showWhole = (question: HTMLElement | null): void => comeIntoView(question?.parentElement ?? null);
+
+const ACTION_WORDS = { quarantine: 'quarantined', ignore: 'ignored', trust: 'trusted' } as const;
+
+/** A finding that was dealt with, for as long as its run is open. */
+export function HandledFindingRow({ finding, action }: { finding: Finding; action: PcScanFindingAction }) {
+  const t = useScanText();
+  const { path = '', reason, verdict } = finding;
+  return (
+    <TkRow
+      className="tk-row--card"
+      leading={<TkCheck round />}
+      titleExtra={<VerdictTag verdict={verdict} />}
+      title={fileTitle(path)}
+      detail={path}
+      sub={<Facts of={[reason, t(ACTION_WORDS[action])]} />}
+    />
+  );
+}

@@ -1,0 +1,169 @@
+import { useState } from 'react';
+import type { PcScanFindingAction } from '../../../../../contract/endpoints/pcScan.ts';
+import { HistoryIcon, PcScanIcon, QuarantineIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
+import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkToast } from '../../kit/tool/Messages.tsx';
+import { TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { counted } from '../counted.ts';
+import { ListPager } from '../ListPager.tsx';
+import { pageCount } from '../listPage.ts';
+import { HandledFindingRow, PcScanFindingRow } from './PcScanFindingRow.tsx';
+import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
+import type { Finding, OpenedRun, PcScanController, PcScanState } from './scanController.ts';
+import { checkTitle, type RunFacts, type ScanText, scanRunSummary, useScanText } from './scanTexts.ts';
+
+/** What a run found, and what becomes of it. */
+export function ResultsView({ scan, onBack }: ScanViewProps) {
+  const t = useScanText();
+  const state = useStore(scan.state);
+  const [trusting, setTrusting] = useState('');
+  const { opened, acting, acted } = state;
+  if (!opened) return null;
+  const { findings, selection, handled } = opened;
+  const shown = findings?.entries ?? [];
+  const hasOpenFindings = findings !== null && findings.total > 0;
+  const isShown = new Set(shown.map(({ id }) => id));
+  const settled = [...handled.values()].filter(({ finding }) => !isShown.has(finding.id));
+  const apply = async (some: Finding[], action: PcScanFindingAction) => {
+    await scan.applyScanFindingAction(some, action);
+    setTrusting('');
+  };
+  return (
+    <ScanScreen
+      scan={scan}
+      onBack={onBack}
+      footer={
+        hasOpenFindings ? (
+          <DecisionFooter shown={shown} selection={selection} acting={acting} onApply={apply} />
+        ) : (
+          <SettledFooter scan={scan} mode={runOf(state)?.mode} />
+        )
+      }
+    >
+      <Verdict state={state} opened={opened} />
+      {shown.length + settled.length > 0 && (
+        <TkSectionLabel action={hasOpenFindings && <AllChecksButton scan={scan} />}>{t('foundItems')}</TkSectionLabel>
+      )}
+      {shown.map((finding) => {
+        const { id = '' } = finding;
+        return (
+          <PcScanFindingRow
+            key={id}
+            finding={finding}
+            selected={selection.has(id)}
+            onToggle={() => scan.toggle(id)}
+            busy={acting !== null}
+            asksForTrust={trusting === id}
+            onAskForTrust={(asks) => setTrusting(asks ? id : '')}
+            onTrust={() => apply([finding], 'trust')}
+          />
+        );
+      })}
+      {settled.map(({ finding, action }) => (
+        <HandledFindingRow key={finding.id} finding={finding} action={action} />
+      ))}
+      {findings && (
+        <ListPager
+          list={findings}
+          place={`${findings.page + 1} / ${pageCount(findings.total)}`}
+          newer={t('pagerNewer')}
+          older={t('pagerOlder')}
+          disabled={acting !== null}
+          onPage={scan.showFindings}
+        />
+      )}
+      <TkToast message={acted ? actedText(acted, t) : ''} />
+    </ScanScreen>
+  );
+}
+
+function Verdict({ state, opened: { findings, handled } }: { state: PcScanState; opened: OpenedRun }) {
+  const t = useScanText();
+  const run = runOf(state);
+  const summary = run && scanRunSummary(run, t);
+  // Before the findings were read, nobody knows that there are none.
+  if (!findings) return <TkStatus Icon={PcScanIcon} title={checkTitle(t, run?.mode)} sub={summary} />;
+  const { total: count } = findings;
+  if (count > 0) {
+    return (
+      <TkStatus tone="danger" Icon={ShieldAlertIcon} title={t('threatsFoundTitle', counted(count))} sub={summary} />
+    );
+  }
+  const title = t(handled.size > 0 ? 'allHandled' : 'noThreatsFound');
+  return <TkStatus tone="ok" highlighted Icon={SecurityIcon} title={title} sub={summary} />;
+}
+
+/** What is known of the opened run; of one that has just ended, only its last status. */
+function runOf({ opened, runs, status }: PcScanState): RunFacts | undefined {
+  if (!opened) return undefined;
+  return runs?.entries.find(({ id }) => id === opened.id) ?? (status?.runId === opened.id ? status : undefined);
+}
+
+const ACTED_TEXTS = { quarantine: 'movedToQuarantine', ignore: 'ignoredCount', trust: 'trustedCount' } as const;
+
+const actedText = ({ action, count }: NonNullable<PcScanState['acted']>, t: ScanText): string =>
+  t(ACTED_TEXTS[action], { count });
+
+interface DecisionFooterProps {
+  shown: Finding[];
+  selection: ReadonlySet<string>;
+  acting: PcScanFindingAction | null;
+  onApply: (findings: Finding[], action: PcScanFindingAction) => void;
+}
+
+function DecisionFooter({ shown, selection, acting, onApply }: DecisionFooterProps) {
+  const t = useScanText();
+  const selected = shown.filter(({ id = '' }) => selection.has(id));
+  const files = selected.filter(({ source }) => source !== 'proc');
+  return (
+    <>
+      <span className="tk-footer-note">{t('selectedOf', { selected: selected.length, total: shown.length })}</span>
+      <div className="tk-footer-actions">
+        <TkButton
+          busy={acting === 'ignore'}
+          disabled={acting !== null || selected.length === 0}
+          onClick={() => onApply(selected, 'ignore')}
+        >
+          {t('ignoreOnce')}
+        </TkButton>
+        <TkButton
+          variant="primary"
+          icon={QuarantineIcon}
+          busy={acting === 'quarantine'}
+          disabled={acting !== null || files.length === 0}
+          onClick={() => onApply(files, 'quarantine')}
+        >
+          {t('quarantineSelected')}
+        </TkButton>
+      </div>
+    </>
+  );
+}
+
+function SettledFooter({ scan, mode }: { scan: PcScanController; mode?: string }) {
+  const t = useScanText();
+  const { isStarting } = useStore(scan.state);
+  return (
+    <>
+      <AllChecksButton scan={scan} />
+      <div className="tk-footer-actions">
+        <TkButton busy={isStarting} onClick={() => scan.start(mode === 'full' ? 'full' : 'quick')}>
+          {t('checkAgain')}
+        </TkButton>
+        <TkButton variant="primary" onClick={scan.showSetUp}>
+          {t('done')}
+        </TkButton>
+      </div>
+    </>
+  );
+}
+
+function AllChecksButton({ scan }: { scan: PcScanController }) {
+  const t = useScanText();
+  return (
+    <TkTextButton tone="muted" icon={HistoryIcon} onClick={scan.showHistory}>
+      {t('allChecks')}
+    </TkTextButton>
+  );
+}

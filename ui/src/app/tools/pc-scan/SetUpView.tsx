@@ -1,0 +1,146 @@
+import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
+import { DriveIcon, GaugeIcon, HistoryIcon, PcScanIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
+import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkCheck, TkChips, TkTiles, TkToggle } from '../../kit/tool/Choices.tsx';
+import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { counted } from '../counted.ts';
+import { CoveredAreas } from './CoveredAreas.tsx';
+import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
+import type { PcScanController, Run } from './scanController.ts';
+import { checkTitle, scanRunWhenText, scheduleInterval, scheduleNote, useScanText } from './scanTexts.ts';
+
+/** How this computer is doing, and what the next check will be. */
+export function SetUpView({ scan, onBack }: ScanViewProps) {
+  const t = useScanText();
+  const { mode, isStarting } = useStore(scan.state);
+  const next = mode ?? 'quick';
+  const isFull = next === 'full';
+  return (
+    <ScanScreen
+      scan={scan}
+      onBack={onBack}
+      footer={
+        <>
+          <span className="tk-footer-copy">
+            <strong>{t(isFull ? 'fullEstimate' : 'quickEstimate')}</strong>
+            <br />
+            {t('lowPriority')}
+          </span>
+          <div className="tk-footer-actions">
+            <TkButton variant="primary" icon={PcScanIcon} busy={isStarting} onClick={() => scan.start(next)}>
+              {t(isFull ? 'startFullCheck' : 'startQuickCheck')}
+            </TkButton>
+          </div>
+        </>
+      }
+    >
+      <LatestCheck scan={scan} />
+      <TkSectionLabel>{t('checkType')}</TkSectionLabel>
+      <TkTiles
+        label={t('checkType')}
+        value={next}
+        onChange={scan.choose}
+        options={[
+          { id: 'quick', label: t('quickTile'), sub: t('quickTileSub'), Icon: GaugeIcon },
+          { id: 'full', label: t('fullTile'), sub: t('fullTileSub'), Icon: DriveIcon },
+        ]}
+      />
+      <p className="tk-description">{t(isFull ? 'fullDescription' : 'quickDescription')}</p>
+      <CoveredAreas mode={next} mark={<TkCheck round />} />
+      <AutomaticCheck scan={scan} />
+    </ScanScreen>
+  );
+}
+
+function LatestCheck({ scan }: { scan: PcScanController }) {
+  const t = useScanText();
+  const { latest, schedule } = useStore(scan.state);
+  const meta = schedule && scheduleNote(schedule, t);
+  if (latest === undefined) return <TkStatus Icon={PcScanIcon} title={t('title')} meta={meta} />;
+  if (latest === null) {
+    return <TkStatus tone="ok" Icon={SecurityIcon} title={t('noCheckYet')} sub={t('noCheckYetSub')} meta={meta} />;
+  }
+  const { id = '', findingsCount: count = 0 } = latest;
+  const about = { sub: lastCheckLine(latest), meta };
+  if (count > 0) {
+    return (
+      <TkStatus
+        tone="danger"
+        Icon={ShieldAlertIcon}
+        title={t('threatsFoundTitle', counted(count))}
+        {...about}
+        action={t('review')}
+        onClick={() => scan.openRun(id)}
+      />
+    );
+  }
+  return (
+    <TkStatus
+      tone="ok"
+      Icon={SecurityIcon}
+      title={t('pcProtected')}
+      {...about}
+      action={
+        <TkTextButton icon={HistoryIcon} onClick={scan.showHistory}>
+          {t('history')}
+        </TkTextButton>
+      }
+    />
+  );
+
+  function lastCheckLine({ mode, startedAt, findingsCount = 0 }: Run): string {
+    const result = findingsCount > 0 ? t('findingsCount', counted(findingsCount)) : t('noThreatsShort');
+    return t('lastCheckLine', { mode: checkTitle(t, mode), when: scanRunWhenText(startedAt, t), result });
+  }
+}
+
+const OFF: PcScanSchedule = { enabled: false, intervalHours: 24, mode: 'quick' };
+
+function AutomaticCheck({ scan }: { scan: PcScanController }) {
+  const t = useScanText();
+  const { schedule, isSavingSchedule } = useStore(scan.state);
+  const { enabled, intervalHours, mode } = schedule ?? OFF;
+  return (
+    <TkPanel
+      title={t('automaticTitle')}
+      action={
+        <TkToggle
+          label={t('checkAutomatically')}
+          checked={enabled}
+          disabled={!schedule || isSavingSchedule}
+          onChange={(on) => scan.changeSchedule({ enabled: on })}
+        />
+      }
+    >
+      {schedule && <p className="tk-description">{scheduleNote(schedule, t)}</p>}
+      {enabled && (
+        <div className="pc-scan__schedule">
+          <span>{t('howOften')}</span>
+          <TkChips
+            label={t('howOften')}
+            value={scheduleInterval(intervalHours)}
+            disabled={isSavingSchedule}
+            onChange={(hours) => scan.changeSchedule({ intervalHours: Number(hours) })}
+            options={[
+              { id: '24', label: t('daily') },
+              { id: '168', label: t('weekly') },
+              { id: '720', label: t('monthly') },
+            ]}
+          />
+          <span>{t('whichCheck')}</span>
+          <TkChips
+            label={t('whichCheck')}
+            value={mode}
+            disabled={isSavingSchedule}
+            onChange={(choice) => scan.changeSchedule({ mode: choice })}
+            options={[
+              { id: 'quick', label: t('quickTile') },
+              { id: 'full', label: t('fullTile') },
+            ]}
+          />
+        </div>
+      )}
+    </TkPanel>
+  );
+}

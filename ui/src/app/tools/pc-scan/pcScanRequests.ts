@@ -1,0 +1,117 @@
+/** The scan service as the pages use it. Each call throws words fit to show. */
+import type {
+  PcScanFinding,
+  PcScanFindingAction,
+  PcScanMode,
+  PcScanRun,
+  PcScanSchedule,
+} from '../../../../../contract/endpoints/pcScan.ts';
+import { type Clock, systemClock } from '../../clock.ts';
+import { fetchEndpointRecord } from '../../requests.ts';
+import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, sayingWhy } from '../protectionService.ts';
+import { pcScanErrorText } from './pcScanErrors.ts';
+
+/** Tells the rest of this window's page that a scan began or ended, or that findings were dealt with. */
+export const PC_SCAN_CHANGED = 'orvex:pc-scan-changed';
+
+export interface PcScanStatus {
+  /** "running" while a scan runs. */
+  state: string;
+  mode: string;
+  /** "counting" until it is known how much there is to check. */
+  phase: string;
+  /** Of the scan that runs, or else of the last one; so are the other fields. */
+  runId: string;
+  filesScanned: number;
+  /** 0 until it is known. */
+  filesTotal: number;
+  findingsCount: number;
+  currentPath: string;
+  /** Dates, or empty. */
+  startedAt: string;
+  finishedAt: string;
+  /** 0 while nobody can tell. */
+  etaSeconds: number;
+}
+
+export const fetchPcScanStatus = (): Promise<PcScanStatus> =>
+  calling(async () => {
+    const status = await fetchEndpointRecord('GET /widgets/pc-scan/status');
+    return {
+      state: String(status.state || 'idle'),
+      mode: String(status.mode || ''),
+      phase: String(status.phase || ''),
+      runId: String(status.runId || ''),
+      filesScanned: Number(status.filesScanned) || 0,
+      filesTotal: Number(status.filesTotal) || 0,
+      findingsCount: Number(status.findingsCount) || 0,
+      currentPath: String(status.currentPath || ''),
+      startedAt: String(status.startedAt || ''),
+      finishedAt: String(status.finishedAt || ''),
+      etaSeconds: Number(status.etaSeconds) || 0,
+    };
+  });
+
+export const startPcScan = (mode: PcScanMode) =>
+  changing(async () => requireSuccess(await fetchEndpointRecord('POST /widgets/pc-scan/start', { json: { mode } })));
+
+export const cancelPcScan = () =>
+  changing(async () => requireSuccess(await fetchEndpointRecord('POST /widgets/pc-scan/cancel')));
+
+export const fetchPcScanRuns = (offset = 0) =>
+  calling(async () =>
+    readPage<PcScanRun>(await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) })),
+  );
+
+export const deletePcScanRun = (id: string) =>
+  changing(async () => {
+    // The same call without an id deletes every run.
+    if (!id) throw new Error('bad_request');
+    return requireSuccess(await fetchEndpointRecord('DELETE /widgets/pc-scan/runs', { query: { id } }));
+  });
+
+export const deleteAllPcScanRuns = () =>
+  changing(async () => requireSuccess(await fetchEndpointRecord('DELETE /widgets/pc-scan/runs', { query: {} })));
+
+export const fetchPcScanResults = (runId: string, offset = 0) =>
+  calling(async () =>
+    readPage<PcScanFinding>(
+      await fetchEndpointRecord('GET /widgets/pc-scan/results', {
+        query: { runId, ...pageQuery(offset) },
+      }),
+    ),
+  );
+
+/** Resolves once the finding has been dealt with. */
+export const applyPcScanFindingAction = (id: string, action: PcScanFindingAction, clock: Clock = systemClock) =>
+  changing(async () => {
+    const reply = await fetchEndpointRecord('POST /widgets/pc-scan/action', { json: { id, action } });
+    return awaitPcScanJob(reply, clock);
+  });
+
+export const awaitPcScanJob = (reply: JobReply, clock?: Clock) => awaitJob('GET /widgets/pc-scan/job', reply, clock);
+
+export const fetchPcScanSchedule = () =>
+  calling(async () => readSchedule(await fetchEndpointRecord('GET /widgets/pc-scan/schedule')));
+
+/** Gives the schedule as the backend now holds it. */
+export const savePcScanSchedule = (schedule: PcScanSchedule) =>
+  calling(async () =>
+    readSchedule(requireSuccess(await fetchEndpointRecord('POST /widgets/pc-scan/schedule', { json: schedule }))),
+  );
+
+const readSchedule = (answer: Partial<Record<keyof PcScanSchedule, unknown>>): PcScanSchedule => ({
+  enabled: Boolean(answer.enabled),
+  intervalHours: Number(answer.intervalHours) || 24,
+  mode: answer.mode === 'full' ? 'full' : 'quick',
+});
+
+export const notifyPcScanChanged = (): void => void globalThis.window?.dispatchEvent(new Event(PC_SCAN_CHANGED));
+
+const calling = <Result>(work: () => Promise<Result>) => sayingWhy(pcScanErrorText, work);
+
+async function changing<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = await calling(work);
+  notifyPcScanChanged();
+  return result;
+}

@@ -1,0 +1,74 @@
+/** What PC Scan says about runs and times. */
+import type { TFunction } from 'i18next';
+import { useTranslation } from 'react-i18next';
+import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
+import { type DateLike, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+
+const TEXTS = 'widgets.content.pcScan';
+export type ScanText = TFunction<'translation', typeof TEXTS>;
+
+export const useScanText = (): ScanText => useTranslation('translation', { keyPrefix: TEXTS }).t;
+
+/** A run, from the list or as the status tells of it. */
+export interface RunFacts {
+  mode?: string;
+  state?: string;
+  startedAt?: string;
+  finishedAt?: string;
+  filesScanned?: number;
+}
+
+export const checkTitle = (t: ScanText, mode?: string): string =>
+  t(mode === 'full' ? 'fullCheckTitle' : 'quickCheckTitle');
+
+/** Empty for what is no date. */
+export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): string {
+  const date = readDate(when);
+  if (!date) return '';
+  const time = formatTimeOfDay(date);
+  if (isDaysBefore(0, date, now)) return t('todayAt', { time });
+  if (isDaysBefore(1, date, now)) return t('yesterdayAt', { time });
+  return `${date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' })}, ${time}`;
+}
+
+/** As a clock counts: 0:59, 1:02:05. */
+export function formatClockDuration(seconds = 0): string {
+  const whole = Math.max(0, Math.floor(seconds) || 0);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
+}
+
+/** Empty for a run that does not say when it began and ended. */
+export function scanRunDuration({ startedAt, finishedAt }: RunFacts): string {
+  const [start, finish] = [readDate(startedAt), readDate(finishedAt)];
+  return start && finish ? formatClockDuration((finish.getTime() - start.getTime()) / 1000) : '';
+}
+
+/** Empty while nobody can tell. */
+export function scanEtaText(seconds: number, t: ScanText): string {
+  if (!(seconds > 0)) return '';
+  if (seconds < 60) return t('etaLessThanMinute');
+  const minutes = Math.round(seconds / 60);
+  return minutes < 60 ? t('etaMinutes', { count: minutes }) : t('etaHours', { count: Math.round(minutes / 60) });
+}
+
+/** The longest choice that is no longer than the period. */
+export const scheduleInterval = (hours: number): '24' | '168' | '720' =>
+  hours >= 720 ? '720' : hours >= 168 ? '168' : '24';
+
+const EVERY = { 24: 'everyDay', 168: 'everyWeek', 720: 'everyMonth' } as const;
+
+export function scheduleNote({ enabled, mode, intervalHours }: PcScanSchedule, t: ScanText): string {
+  if (!enabled) return t('automaticOff');
+  return t('automaticOnNote', { mode: checkTitle(t, mode), interval: t(EVERY[scheduleInterval(intervalHours)]) });
+}
+
+/** What a run did, and how it ended. */
+export function scanRunSummary(run: RunFacts, t: ScanText): string {
+  const count = run.filesScanned ?? 0;
+  const checked = t('itemsCheckedIn', { count, formatted: count.toLocaleString(), time: scanRunDuration(run) || '—' });
+  return [checked, checkTitle(t, run.mode), run.state === 'cancelled' && t('stateCancelled')]
+    .filter(Boolean)
+    .join(' · ');
+}

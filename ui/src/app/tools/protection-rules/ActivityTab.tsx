@@ -1,0 +1,97 @@
+import { useTranslation } from 'react-i18next';
+import type { ProtectionEvent } from '../../../../../contract/endpoints/protectionRules.ts';
+import { TkChips } from '../../kit/tool/Choices.tsx';
+import { TkSpinner } from '../../kit/tool/Messages.tsx';
+import { TkRow, TkSeverity } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { Facts } from '../Facts.tsx';
+import { ListPager } from '../ListPager.tsx';
+import { placeInList } from '../listPage.ts';
+import type { SentEntry } from '../protectionService.ts';
+import { useWhileSeen } from '../useWhileSeen.ts';
+import type { ProtectionController } from './protectionController.ts';
+import {
+  formatEventTime,
+  SEVERITY_FILTERS,
+  severityLabel,
+  severityLevel,
+  useProtectionText,
+} from './protectionTexts.ts';
+
+/** What was stopped on this computer, newest first. */
+export function ActivityTab({ protection }: { protection: ProtectionController }) {
+  const t = useProtectionText();
+  const { language } = useTranslation().i18n;
+  const { events, severity, isLoadingEvents } = useStore(protection.state);
+  useWhileSeen(protection.watchEvents);
+
+  const isCurrent = events?.severity === severity;
+  const nothing = severity
+    ? t('nothingAtSeverity', { severity: severityLabel(severity, t).toLocaleLowerCase(language) })
+    : t('historyEmpty');
+  return (
+    <>
+      <TkChips
+        label={t('filterBySeverity')}
+        value={severity}
+        onChange={(next) => protection.showEvents(next, 0)}
+        options={SEVERITY_FILTERS.map((id) => ({
+          id,
+          label: severityLabel(id, t),
+          count: id === severity && isCurrent ? events.total : undefined,
+        }))}
+      />
+      {events?.entries.length ? (
+        <div className="pr-events" aria-busy={isLoadingEvents}>
+          {events.entries.map((event, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: events have no name of their own
+            <EventRow key={index} event={event} />
+          ))}
+          <ListPager
+            list={events}
+            place={placeInList(events)}
+            newer={t('newer')}
+            older={t('older')}
+            onPage={(page) => protection.showEvents(severity, page)}
+          />
+        </div>
+      ) : (
+        (events || isLoadingEvents) && (
+          <div className="tk-empty" role="status">
+            {isLoadingEvents ? (
+              <>
+                <TkSpinner size={18} />
+                {t('loadingEllipsis')}
+              </>
+            ) : (
+              <p>{nothing}</p>
+            )}
+          </div>
+        )
+      )}
+    </>
+  );
+}
+
+function EventRow({ event }: { event: SentEntry<ProtectionEvent> }) {
+  const t = useProtectionText();
+  const { severity, desc, repeat = 1, detail, timestamp, engine } = event;
+  const level = severityLevel(severity);
+  return (
+    <TkRow
+      className={`tk-row--card pr-event pr-event--${level}`}
+      titleExtra={<TkSeverity level={level}>{severityLabel(severity ?? 'LOW', t)}</TkSeverity>}
+      title={
+        <>
+          {desc || t('securityEvent')}
+          {repeat > 1 && <span className="pr-event__repeat"> ×{repeat.toLocaleString()}</span>}
+        </>
+      }
+      sub={detail && <bdi>{detail}</bdi>}
+    >
+      <small className="pr-event__when">
+        <Facts of={[formatEventTime(timestamp), engine]} />
+      </small>
+    </TkRow>
+  );
+}

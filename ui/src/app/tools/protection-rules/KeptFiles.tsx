@@ -1,0 +1,165 @@
+import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react';
+import { CheckIcon, type IconComponent, QuarantineIcon } from '../../kit/icons.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { Facts } from '../Facts.tsx';
+import { fileTitle } from '../fileNameOfPath.ts';
+import { ListPager } from '../ListPager.tsx';
+import { listPageOf, placeInList } from '../listPage.ts';
+import type { ProtectionController } from './protectionController.ts';
+import { formatEventTime, useProtectionText } from './protectionTexts.ts';
+
+interface KeptFilesProps {
+  protection: ProtectionController;
+  /** The file that the user is asked about. */
+  asked: string;
+  onAsk: Dispatch<SetStateAction<string>>;
+}
+
+/** What was moved out of harm's way. */
+export function QuarantineTab({ protection, asked, onAsk }: KeptFilesProps) {
+  const t = useProtectionText();
+  const { quarantine, pending } = useStore(protection.state);
+  return (
+    <FileList files={quarantine} Icon={QuarantineIcon} empty={t('quarantineEmpty')}>
+      {({ id = '', path = '', reason, time }) => {
+        const busy = pending.has(id);
+        const act = async (action: 'restore' | 'delete') => {
+          await protection.actOnQuarantined(id, action);
+          onAsk(without(id));
+        };
+        return (
+          <FileRow
+            key={id}
+            Icon={QuarantineIcon}
+            path={path}
+            about={[reason || t('matchedSignature'), time && t('quarantinedOn', { date: formatEventTime(time) })]}
+          >
+            {asked === id ? (
+              <Confirmation
+                busy={busy}
+                keepLabel={t('keepIt')}
+                onKeep={() => onAsk('')}
+                onConfirm={() => act('delete')}
+              />
+            ) : (
+              <>
+                <TkButton busy={busy} onClick={() => act('restore')}>
+                  {t('restore')}
+                </TkButton>
+                <TkButton variant="danger" disabled={busy} onClick={() => onAsk(id)}>
+                  {t('delete')}
+                </TkButton>
+              </>
+            )}
+          </FileRow>
+        );
+      }}
+    </FileList>
+  );
+}
+
+/** What is never checked again, by the user's word. */
+export function TrustedTab({ protection, asked, onAsk }: KeptFilesProps) {
+  const t = useProtectionText();
+  const { trusted, pending } = useStore(protection.state);
+  return (
+    <FileList files={trusted} Icon={CheckIcon} empty={t('trustedEmpty')}>
+      {({ sha256 = '', path = '', reason, addedAt }) => {
+        const busy = pending.has(sha256);
+        const remove = async () => {
+          await protection.removeTrusted(sha256);
+          onAsk(without(sha256));
+        };
+        return (
+          <FileRow
+            key={sha256}
+            Icon={CheckIcon}
+            path={path}
+            about={[addedAt && t('trustedOn', { date: formatEventTime(addedAt) }), reason || t('trustedByUser')]}
+          >
+            {asked === sha256 ? (
+              <Confirmation busy={busy} keepLabel={t('keepTrustingIt')} onKeep={() => onAsk('')} onConfirm={remove} />
+            ) : (
+              <TkButton disabled={busy} onClick={() => onAsk(sha256)}>
+                {t('remove')}
+              </TkButton>
+            )}
+          </FileRow>
+        );
+      }}
+    </FileList>
+  );
+}
+
+/** Another file may be asked about by then. */
+const without = (id: string) => (asked: string) => (asked === id ? '' : asked);
+
+interface FileListProps<File> {
+  /** None until they have been read. */
+  files: File[] | null;
+  Icon: IconComponent;
+  empty: string;
+  children: (file: File) => ReactNode;
+}
+
+function FileList<File>({ files, Icon, empty, children }: FileListProps<File>) {
+  const t = useProtectionText();
+  const [page, setPage] = useState(0);
+  if (!files) return null;
+  if (files.length === 0) {
+    return (
+      <div className="tk-empty">
+        <Icon />
+        <p>{empty}</p>
+      </div>
+    );
+  }
+  const list = listPageOf(files, page);
+  return (
+    <>
+      {list.entries.map(children)}
+      <ListPager list={list} place={placeInList(list)} newer={t('newer')} older={t('older')} onPage={setPage} />
+    </>
+  );
+}
+
+interface FileRowProps {
+  Icon: IconComponent;
+  path: string;
+  about: (string | undefined)[];
+  /** The buttons. */
+  children: ReactNode;
+}
+
+const FileRow = ({ Icon, path, about, children }: FileRowProps) => (
+  <TkRow
+    className="tk-row--card pr-file"
+    leading={<TkAvatar Icon={Icon} />}
+    title={<span title={path}>{fileTitle(path)}</span>}
+    sub={<Facts of={about} />}
+    trailing={children}
+  />
+);
+
+interface ConfirmationProps {
+  busy: boolean;
+  keepLabel: string;
+  onKeep: () => void;
+  onConfirm: () => void;
+}
+
+function Confirmation({ busy, keepLabel, onKeep, onConfirm }: ConfirmationProps) {
+  const t = useProtectionText();
+  return (
+    <>
+      <TkButton disabled={busy} onClick={onKeep}>
+        {keepLabel}
+      </TkButton>
+      <TkButton variant="danger-solid" busy={busy} onClick={onConfirm}>
+        {t('confirm')}
+      </TkButton>
+    </>
+  );
+}

@@ -1,0 +1,161 @@
+import type { ProtectionRule } from '../../../../../contract/endpoints/protectionRules.ts';
+import { CompanyIcon, LockIcon, SecurityIcon, ShieldOffIcon } from '../../kit/icons.ts';
+import { classNames } from '../../kit/tones.ts';
+import { TkToggle } from '../../kit/tool/Choices.tsx';
+import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
+import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { counted } from '../counted.ts';
+import type { SentEntry } from '../protectionService.ts';
+import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
+import type { ProtectionController, RuleKind } from './protectionController.ts';
+import {
+  type ProtectionPolicy,
+  type ProtectionRulesState,
+  protectionRuleLock,
+  REALTIME_PROTECTION_FEATURE,
+} from './protectionRulesRequests.ts';
+import { formatPolicyDate, type ProtectionText, useProtectionText } from './protectionTexts.ts';
+
+type Rule = SentEntry<ProtectionRule>;
+
+interface ProtectionRulesTabProps {
+  protection: ProtectionController;
+  rules: ProtectionRulesState;
+}
+
+/** The switch of the whole protection, and one for everything that it looks for. */
+export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProps) {
+  const t = useProtectionText();
+  const { policy } = useStore(protection.state);
+  const master = rules.features.find(({ id }) => id === REALTIME_PROTECTION_FEATURE);
+  const isOff = master !== undefined && !master.enabled;
+  const sections = rulesInSections(rules, t);
+  return (
+    <>
+      {master && <MasterSwitch protection={protection} master={master} enrolled={rules.enrolled} />}
+      {isOff && <TkNotice>{t('masterOffNotice')}</TkNotice>}
+      {policy.managed && (
+        <p className="tk-footer-note">
+          <CompanyIcon />
+          {policyLine(policy, t)}
+        </p>
+      )}
+      {sections.map(({ label, kind, rules: some }) => (
+        <section key={`${kind} ${label}`} className={classNames('pr-section', isOff && 'pr-dimmed')}>
+          <TkSectionLabel>{label}</TkSectionLabel>
+          <TkPanel>
+            {some.map((rule) => (
+              <ProtectionRuleRow
+                key={rule.id}
+                protection={protection}
+                rule={rule}
+                kind={kind}
+                masterOff={isOff}
+                kernelActive={rules.kernelActive}
+              />
+            ))}
+          </TkPanel>
+        </section>
+      ))}
+      <p className="tk-footer-note">
+        <LockIcon />
+        {[t('footerLocked'), rules.customCount > 0 && t('customRules', { count: rules.customCount })]
+          .filter(Boolean)
+          .join(' ')}
+      </p>
+    </>
+  );
+}
+
+interface RuleSection {
+  label: string;
+  kind: RuleKind;
+  rules: Rule[];
+}
+
+/** The categories by group, those without a known one, and how files are looked at. */
+function rulesInSections({ categories, features, groups }: ProtectionRulesState, t: ProtectionText): RuleSection[] {
+  const order = groups.length > 0 ? groups : [...new Set(categories.map(({ group }) => group ?? ''))].filter(Boolean);
+  const sections: RuleSection[] = [
+    ...order.map((label) => ({
+      label,
+      kind: 'category' as const,
+      rules: categories.filter(({ group }) => group === label),
+    })),
+    {
+      label: t('otherGroup'),
+      kind: 'category',
+      rules: categories.filter(({ group = '' }) => !order.includes(group)),
+    },
+    {
+      label: t('howOrvexChecks'),
+      kind: 'feature',
+      rules: features.filter(({ id }) => id !== REALTIME_PROTECTION_FEATURE),
+    },
+  ];
+  return sections.filter(({ rules }) => rules.length > 0);
+}
+
+function policyLine({ byId, version, issuedAt, allowlistCount }: ProtectionPolicy, t: ProtectionText): string {
+  const enforced = [...byId.values()].filter((state) => state === 'enforced').length;
+  const issued = [t('policyVersionShort', { version }), issuedAt && t('updated', { date: formatPolicyDate(issuedAt) })];
+  return [
+    enforced > 0 ? t('rulesSetByOrganisation', { count: enforced }) : t('managedTitle'),
+    issued.filter(Boolean).join(', '),
+    allowlistCount > 0 && t('approvedExceptions', { count: allowlistCount }),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+interface MasterSwitchProps {
+  protection: ProtectionController;
+  master: Rule;
+  enrolled: boolean;
+}
+
+function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
+  const t = useProtectionText();
+  const { policy, pending, stats } = useStore(protection.state);
+  const { id = '', name = '', enabled = false, available } = master;
+  const isPending = pending.has(id);
+  const lock = protectionRuleLock(policy, id, enabled);
+  const isProtecting = enabled && enrolled;
+  const status = () => {
+    if (isPending) return t('awaitingApproval');
+    if (!enrolled) return t('notEnrolledStatus');
+    return t(enabled ? 'masterOnStatus' : 'masterOffStatus');
+  };
+  const score = () => {
+    if (!enrolled) return t('notEnrolledWarning');
+    if (!stats) return '';
+    if (stats.total === 0) return t('scoreEmptyShort');
+    const since = stats.since && t('since', { date: formatPolicyDate(stats.since) });
+    return [t('threatsStopped', counted(stats.total)), since].filter(Boolean).join(' ');
+  };
+  return (
+    <div className={classNames('pr-master', !isProtecting && 'pr-master--off')}>
+      <TkStatus
+        tone="ok"
+        highlighted
+        Icon={isProtecting ? SecurityIcon : ShieldOffIcon}
+        title={name}
+        sub={status()}
+        meta={score()}
+        action={
+          <span className="pr-switch">
+            {isPending && <TkSpinner />}
+            <TkToggle
+              label={name}
+              title={lock.reason || undefined}
+              checked={enabled}
+              disabled={available === false || isPending || !enrolled || lock.locked}
+              onChange={(on) => protection.setRule(id, on, 'feature')}
+            />
+          </span>
+        }
+      />
+    </div>
+  );
+}

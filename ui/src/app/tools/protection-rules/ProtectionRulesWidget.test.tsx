@@ -1,0 +1,127 @@
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { EndpointRequest } from '../../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { startLanguages } from '../../i18n.ts';
+import ProtectionRulesWidget from './ProtectionRulesWidget.tsx';
+
+const PATH = '/widgets/protection-rules';
+const master = { id: 'realtime-protection', name: 'Real-time protection', enabled: true };
+const shells = { id: 'shells', name: 'Remote shells', group: 'Network', enabled: true, blocking: true };
+const miners = { id: 'miners', name: 'Miners', group: 'Unheard of', enabled: false };
+
+let fake: FakeBridge;
+beforeAll(startLanguages);
+beforeEach(() => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  rulesAre();
+  fake.backend(`${PATH}/policy`, {});
+  fake.backend(`${PATH}/stats`, { total: 0 });
+  fake.backend(`${PATH}/quarantine`, { entries: [] });
+  fake.backend(`${PATH}/trust`, { entries: [] });
+});
+afterEach(cleanup);
+
+const rulesAre = (changes = {}) =>
+  fake.backend(`${PATH}/categories`, {
+    categories: [shells, miners],
+    features: [master],
+    groups: ['Network'],
+    kernelActive: false,
+    ...changes,
+  });
+const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
+async function open() {
+  render(<ProtectionRulesWidget widgetId="protection-rules" />);
+  await settle();
+}
+async function press(role: string, name: string | RegExp) {
+  fireEvent.click(screen.getByRole(role, { name }));
+  await settle();
+}
+const toggle = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
+const states = () => screen.getAllByRole<HTMLButtonElement>('switch').map(({ disabled }) => disabled);
+
+test('rules of the organisation stay on, and those of an unknown group have their place', async () => {
+  const settings = [shells, miners].map(({ id }) => ({ id, state: 'enforced' }));
+  fake.backend(`${PATH}/policy`, { managed: true, version: 3, issuedAt: 'lately', settings });
+  await open();
+  screen.getByText('2 rules are set by your organisation · policy v3, updated lately');
+  screen.getByText('Other');
+  expect(screen.getAllByText('Managed')).toHaveLength(1);
+  expect(states()).toEqual([false, true, false]);
+  expect(toggle('Remote shells').title).toBe('Required by your organisation');
+  await press('button', 'Show details');
+  screen.getByText('Not active right now.');
+});
+
+test('while real-time protection is off, only its own switch can be used', async () => {
+  rulesAre({ features: [{ ...master, enabled: false }] });
+  await open();
+  expect(states()).toEqual([false, true, true]);
+  expect(toggle('Remote shells').title).toBe('Turn on Real-time protection to change this');
+  cleanup();
+  rulesAre({ enrolled: false });
+  await open();
+  screen.getByText('Not active yet - no account signed in');
+  expect(toggle('Real-time protection').disabled).toBe(true);
+});
+
+test('a change waits for its answer by itself, and shows what the backend then says', async () => {
+  let answer = (_: unknown) => {};
+  await open();
+  fake.backend(`${PATH}/categories`, ({ method }: EndpointRequest) =>
+    method === 'POST' ? new Promise((resolve) => (answer = resolve)) : { features: [master], categories: [miners] },
+  );
+  await press('switch', 'Miners');
+  expect(states()).toEqual([false, false, true]);
+  screen.getByText('Waiting for administrator approval — approve the prompt.');
+  answer({ ok: false, error: 'user_cancelled' });
+  await settle();
+  expect(screen.getByRole('alert').textContent).toBe('Change cancelled — nothing was modified.');
+  expect(states()).toEqual([false, false]);
+});
+
+test('all is quiet only when the backend says so', async () => {
+  for (const list of ['stats', 'quarantine', 'trust', 'history']) fake.backend(`${PATH}/${list}`, failed(500, list));
+  await open();
+  for (const tab of ['Rules', 'Activity', 'Quarantine', 'Trusted']) {
+    await press('tab', tab);
+    expect(screen.queryByText(/^Nothing/)).toBeNull();
+    screen.getByRole('alert');
+  }
+  fake.backend(`${PATH}/history`, { entries: [], total: 0 });
+  await press('tab', 'Activity');
+  screen.getByText(/^Nothing has been stopped/);
+  await press('radio', 'High');
+  screen.getByText('Nothing at high severity.');
+  screen.getByRole('radio', { name: 'High 0' });
+});
+
+test('long lists come in pages', async () => {
+  const all = Array.from({ length: 45 }, (_, index) => ({ id: `q${index}`, sha256: `t${index}`, path: `/f${index}` }));
+  fake.backend(`${PATH}/history`, ({ query }: EndpointRequest) => {
+    const offset = Number(query?.offset);
+    return { entries: all.slice(offset, offset + 20), total: 45 };
+  });
+  fake.backend(`${PATH}/quarantine`, { entries: all });
+  await open();
+  for (const tab of ['Activity', 'Quarantine 45']) {
+    await press('tab', tab);
+    screen.getByText('1–20 / 45');
+    await press('button', 'Older');
+    await press('button', 'Older');
+    screen.getByText('41–45 / 45');
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Older' }).disabled).toBe(true);
+  }
+  const last = within(screen.getByText('f44').closest('.tk-row') as HTMLElement);
+  fireEvent.click(last.getByRole('button', { name: 'Delete' }));
+  screen.getByText(/gone for good/);
+  fake.backend(`${PATH}/quarantine`, ({ method }: EndpointRequest) =>
+    method === 'POST' ? { ok: true } : { entries: all.slice(0, 40) },
+  );
+  fireEvent.click(last.getByRole('button', { name: 'Confirm' }));
+  await settle();
+  screen.getByText('21–40 / 40');
+});

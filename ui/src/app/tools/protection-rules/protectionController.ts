@@ -1,0 +1,147 @@
+import type {
+  ProtectionEvent,
+  QuarantineItem,
+  TrustedFile,
+} from '../../../../../contract/endpoints/protectionRules.ts';
+import type { Clock } from '../../clock.ts';
+import { createStore, type Readable } from '../../store.ts';
+import { FailureNotice } from '../failureNotice.ts';
+import { type ListPage, readListPage } from '../listPage.ts';
+import type { SentEntry } from '../protectionService.ts';
+import {
+  fetchProtectionCategories,
+  fetchProtectionHistory,
+  fetchProtectionPolicy,
+  fetchProtectionStats,
+  fetchQuarantine,
+  fetchTrustedFiles,
+  type ProtectionPolicy,
+  type ProtectionRulesState,
+  type ProtectionStats,
+  removeTrustedFile,
+  sendQuarantineAction,
+  setProtectionRule,
+  UNMANAGED,
+} from './protectionRulesRequests.ts';
+import type { SeverityFilter } from './protectionTexts.ts';
+
+export type RuleKind = 'category' | 'feature';
+
+/** What has not been read is null. */
+export interface ProtectionState {
+  /** The first reading, or another try after it failed. */
+  isLoading: boolean;
+  rules: ProtectionRulesState | null;
+  policy: ProtectionPolicy;
+  stats: ProtectionStats | null;
+  quarantine: SentEntry<QuarantineItem>[] | null;
+  trusted: SentEntry<TrustedFile>[] | null;
+  /** The rules, items and files whose change is on its way, by id or digest. */
+  pending: ReadonlySet<string>;
+  severity: SeverityFilter;
+  isLoadingEvents: boolean;
+  /** May still be those of the filter from before. */
+  events: (ListPage<SentEntry<ProtectionEvent>> & { severity: SeverityFilter }) | null;
+}
+
+/** All that the tool's screen knows and does, for as long as it is open. */
+export class ProtectionController {
+  readonly state: Readable<ProtectionState>;
+  readonly failures = new FailureNotice();
+
+  #state = createStore<ProtectionState>({
+    isLoading: true,
+    rules: null,
+    policy: UNMANAGED,
+    stats: null,
+    quarantine: null,
+    trusted: null,
+    pending: new Set(),
+    severity: '',
+    isLoadingEvents: false,
+    events: null,
+  });
+  #clock: Clock;
+  #round = 0;
+  #eventsRound = 0;
+  /** The round of the newest answer to each reading. */
+  #answered = new Map<string, number>();
+
+  constructor(clock: Clock) {
+    this.#clock = clock;
+    this.state = this.#state;
+  }
+
+  watch = (): undefined => void this.#load();
+
+  async #load(): Promise<void> {
+    const round = ++this.#round;
+    const read = async (what: string, work: () => Promise<Partial<ProtectionState>>) => {
+      const changes = await this.failures.attempt(what, work);
+      // Two changes at a time read everything twice, and answers may overtake each other.
+      if (!changes || round < (this.#answered.get(what) ?? 0)) return;
+      this.#answered.set(what, round);
+      this.#change(changes);
+    };
+    await Promise.all([
+      read('rules', async () => {
+        const [rules, policy] = await Promise.all([fetchProtectionCategories(), fetchProtectionPolicy()]);
+        return { rules, policy };
+      }),
+      read('stats', async () => ({ stats: await fetchProtectionStats() })),
+      read('quarantine', async () => ({ quarantine: await fetchQuarantine() })),
+      read('trusted', async () => ({ trusted: await fetchTrustedFiles() })),
+    ]);
+    this.#change({ isLoading: false });
+  }
+
+  tryAgain = (): void => {
+    this.failures.clear();
+    this.#change({ isLoading: true });
+    void this.#load();
+  };
+
+  setRule = (id: string, enabled: boolean, kind: RuleKind): Promise<void> =>
+    this.#carryOut(id, () => setProtectionRule(id, enabled, kind, this.#clock));
+
+  actOnQuarantined = (id: string, action: 'restore' | 'delete'): Promise<void> =>
+    this.#carryOut(id, () => sendQuarantineAction(id, action, this.#clock));
+
+  removeTrusted = (sha256: string): Promise<void> =>
+    this.#carryOut(sha256, () => removeTrustedFile(sha256, this.#clock));
+
+  /** Whatever comes of it, the screen then shows what the backend says. */
+  async #carryOut(id: string, work: () => Promise<unknown>): Promise<void> {
+    if (this.#now.pending.has(id)) return;
+    this.#change({ pending: new Set(this.#now.pending).add(id) });
+    this.failures.clear();
+    await this.failures.attempt('change', work);
+    await this.#load();
+    const pending = new Set(this.#now.pending);
+    pending.delete(id);
+    this.#change({ pending });
+  }
+
+  watchEvents = (): undefined => void this.showEvents(this.#now.severity, this.#now.events?.page ?? 0);
+
+  /** Reads a page of what was stopped; the one that is shown stays until then. */
+  showEvents = async (severity: SeverityFilter, page: number): Promise<void> => {
+    const round = ++this.#eventsRound;
+    this.#change({ severity, isLoadingEvents: true });
+    const list = await this.failures.attempt('events', () =>
+      readListPage((offset) => fetchProtectionHistory(offset, severity), page),
+    );
+    if (round !== this.#eventsRound) return;
+    const { events: before } = this.#now;
+    const kept = before?.severity === severity ? before : null;
+    this.#change({ events: list ? { ...list, severity } : kept, isLoadingEvents: false });
+  };
+
+  get #now(): ProtectionState {
+    return this.#state.getState();
+  }
+
+  #change(changes: Partial<ProtectionState>): void {
+    this.#state.setState({ ...this.#now, ...changes });
+  }
+}

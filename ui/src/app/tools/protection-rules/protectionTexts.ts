@@ -1,0 +1,42 @@
+/** What Protection Rules says about dates and severities. */
+import type { TFunction } from 'i18next';
+import { useTranslation } from 'react-i18next';
+import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+
+const TEXTS = 'widgets.content.protectionRules';
+export type ProtectionText = TFunction<'translation', typeof TEXTS>;
+
+export const useProtectionText = (): ProtectionText => useTranslation('translation', { keyPrefix: TEXTS }).t;
+
+/** What is no date stands as it came. */
+export const formatPolicyDate = (date: string): string => formatShortDate(date) || date;
+
+/** Only the time of day for today; empty for what is no date. */
+export function formatEventTime(when: DateLike, now = new Date()): string {
+  const date = readDate(when);
+  if (!date) return '';
+  const time = formatTimeOfDay(date);
+  if (isDaysBefore(0, date, now)) return time;
+  return `${date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' })}, ${time}`;
+}
+
+/** Of the activity; empty for everything. */
+export const SEVERITY_FILTERS = ['', 'CRITICAL', 'HIGH', 'MEDIUM', 'LOW'] as const;
+export type SeverityFilter = (typeof SEVERITY_FILTERS)[number];
+
+const LEVEL_LABELS = {
+  critical: 'severityCritical',
+  high: 'severityHigh',
+  medium: 'severityMedium',
+  low: 'severityLow',
+} as const;
+type SeverityLevel = keyof typeof LEVEL_LABELS;
+
+/** What is unknown counts as low. */
+export function severityLevel(severity: unknown): SeverityLevel {
+  const level = String(severity).toLowerCase();
+  return level in LEVEL_LABELS ? (level as SeverityLevel) : 'low';
+}
+
+export const severityLabel = (severity: unknown, t: ProtectionText): string =>
+  t(severity === '' ? 'allSeverities' : LEVEL_LABELS[severityLevel(severity)]);
