@@ -82,7 +82,7 @@ test('a wide window shows the tools in pages', async () => {
 
   // The page is still turned after a tool has been open.
   await press('Open TLS Inspector');
-  fireEvent.click(screen.getAllByRole('button', { name: 'Back to Tools' })[0] as HTMLElement);
+  fireEvent.click((await screen.findAllByRole('button', { name: 'Back to Tools' }))[0] as HTMLElement);
   expect(screen.getByRole('button', { name: 'Previous tools' })).not.toBeNull();
   vi.stubGlobal('matchMedia', undefined);
 });
@@ -126,7 +126,7 @@ test('a tool window waits for the account, and lifts its gate with the tunnel', 
   await press('Add account');
   act(() => fake.push('zivra-access-changed', { ...access(), ts: 0 }));
   await press('Open Network');
-  expect(fake.sent).toEqual([
+  expect(fake.sent.filter(({ channel }) => channel !== 'renderer-debug-log')).toEqual([
     { channel: 'request-connection-state', data: [] },
     { channel: 'show-main-page', data: ['profile'] },
     { channel: 'show-main-page', data: ['network'] },
