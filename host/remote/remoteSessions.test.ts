@@ -218,6 +218,7 @@ test('a capture passes on what its own page says, and what the viewer answers', 
   expect(services.platform.windows).toHaveLength(1);
   startOScreenCapture('s1', 1279.6, 720);
   const page = windowAt('#/oscreen-capture/s1?w=1280&h=720');
+  expect(windowAt('#/hosting/s1')).toBeDefined();
   const ready = requests()['oscreen-capture-ready'];
 
   const arrived: unknown[] = [];

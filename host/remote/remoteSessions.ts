@@ -110,6 +110,19 @@ export function createRemoteSessions(
     } else sessions.closeSessionWindow(sessionId);
   }
 
+  /** Whatever the order of the backend's words: there is no picture of this screen without the banner on it. */
+  function startOScreenCapture(sessionId: string, maxWidth: number, maxHeight: number): void {
+    if (isOScreenSessionId(sessionId))
+      indicators.createHostIndicatorWindow(sessionId, 'screen', known.get(sessionId)?.requester ?? '');
+    capture.startOScreenCapture(sessionId, maxWidth, maxHeight);
+  }
+
+  /** At the wish of the banner's own page, once the backend no longer knows of the session. */
+  function forgetHostedSession(sessionId: string): void {
+    capture.stopOScreenCapture(sessionId);
+    indicators.closeHostIndicatorWindow(sessionId);
+  }
+
   function settleConsent({ session_id }: BackendRecord): void {
     if (textOf(pendingRdpConsent?.session_id) === textOf(session_id)) pendingRdpConsent = null;
   }
@@ -125,7 +138,7 @@ export function createRemoteSessions(
     /** What the push router leads here. */
     pushActions: {
       handleRdpSessionEvent,
-      startOScreenCapture: capture.startOScreenCapture,
+      startOScreenCapture,
       stopOScreenCapture: capture.stopOScreenCapture,
     } satisfies Partial<PushActions>,
     get windows() {
@@ -138,8 +151,7 @@ export function createRemoteSessions(
         'open-rdp-session': (_from, id) => openByHand(id),
         'close-rdp-session': (from, id) => {
           const sessionId = textOf(id).trim();
-          // The banner goes at its own page's wish, once the backend no longer knows of the session.
-          if (indicators.isIndicatorOf(from, sessionId)) indicators.closeHostIndicatorWindow(sessionId);
+          if (indicators.isIndicatorOf(from, sessionId)) forgetHostedSession(sessionId);
           else sessions.closeSessionWindow(sessionId);
           return { ok: true };
         },

@@ -117,6 +117,7 @@ test('a requested tool opens, or the page that stands for it', async () => {
 
 test('a tool window waits for the account, and lifts its gate with the tunnel', async () => {
   fake.host('get-zivra-access', () => access({ accountKnown: false, accountKey: '' }));
+  fake.backend('/rdp/peers', {});
   render(<WidgetWindow widgetId="rdp" />);
   await settle();
   expect(screen.getByRole('status').textContent).toBe('Loading...');

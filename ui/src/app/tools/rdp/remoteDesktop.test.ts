@@ -174,4 +174,7 @@ test('a list that cannot be read says so only to those who asked for it', async 
   desktop.refresh();
   await clock.advance(0);
   expect(state()).toMatchObject({ loading: false, error: expect.stringContaining('(HTTP 502)') });
+  fake.backend('/rdp/peers', list);
+  await clock.advance(REFRESH_MS);
+  expect(state().error).toBe('');
 });

@@ -91,6 +91,8 @@ export function createRemoteDesktop(clock: Clock) {
   const state = store.getState;
 
   let refreshing: 'background' | 'foreground' | null = null;
+  /** Why the list could not be loaded; it is over with the next one that can. */
+  let listError = '';
   /** How often this page has heard, or decided, how the session stands. */
   let sessionNews = 0;
   let dismissed = { brokerError: '', note: '' };
@@ -118,9 +120,12 @@ export function createRemoteDesktop(clock: Clock) {
       const [list, probe] = await Promise.all([fetchRdpPeers(), probeSession()]);
       takeProbe(probe, newsBefore);
       takeList(list);
+      if (state().error === listError) change({ error: '' });
     } catch (error) {
-      if (refreshing === 'foreground')
-        change({ error: errorText(error) || t('widgets.content.rdp.couldNotLoadDevices') });
+      if (refreshing === 'foreground') {
+        listError = errorText(error) || t('widgets.content.rdp.couldNotLoadDevices');
+        change({ error: listError });
+      }
     }
     if (refreshing === 'foreground') change({ loading: false });
     refreshing = null;
