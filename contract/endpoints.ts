@@ -10,6 +10,7 @@
  * the routes that the simulated backend must have.
  */
 import type { AccountCalls } from './endpoints/accounts.ts';
+import type { FileEncryptionCalls } from './endpoints/fileEncryption.ts';
 import type { NotificationCalls } from './endpoints/notifications.ts';
 import type { PcScanCalls } from './endpoints/pcScan.ts';
 import type { ProfileCalls } from './endpoints/profiles.ts';
@@ -25,6 +26,7 @@ import type { ZivraCalls } from './endpoints/zivra.ts';
 
 export interface BackendCalls
   extends AccountCalls,
+    FileEncryptionCalls,
     NotificationCalls,
     PcScanCalls,
     ProfileCalls,

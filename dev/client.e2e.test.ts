@@ -1,4 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { SceneName } from './backend/scenes.ts';
 import { type RunningClient, startClient } from './client.ts';
 
@@ -34,6 +37,30 @@ test('goes on after the backend crashed', async () => {
   await main.click('Clear all');
   await main.waitUntilGone('Clear all');
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
+});
+
+test('locks a file that the desktop hands over, and opens it again', async () => {
+  const { main } = await start('account');
+  const folder = mkdtempSync(join(tmpdir(), 'locked-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, 'letter.txt'), 'Dear Ana');
+  await main.waitFor('.app-navbar');
+
+  main.window.send('open-encrypted-file', { path: join(folder, 'letter.txt') });
+  await main.waitFor('Choose a password for it.');
+  await main.type('winter');
+  await main.press('Tab');
+  await main.press('Tab');
+  await main.type('winter');
+  await main.press('Return');
+  await main.waitFor('Send it however you like');
+
+  main.window.send('open-encrypted-file', { path: join(folder, 'letter.txt.age') });
+  await main.waitFor('Enter its passphrase to open it.');
+  await main.type('winter');
+  await main.press('Return');
+  await main.waitFor("Here's the original file.");
+  expect(readFileSync(join(folder, 'letter (2).txt'), 'utf8')).toBe('Dear Ana');
 });
 
 test('runs no script in its pages but their own', async () => {

@@ -10,7 +10,12 @@ import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
+import { createSecurityReminders } from './security/reminders.ts';
+import { createSystemSettings } from './security/systemSettings.ts';
 import type { Services } from './services.ts';
+import { createFileEncryption } from './tools/file-encryption.ts';
+import { createFileIntegrity } from './tools/file-integrity.ts';
+import { createToolFiles } from './tools/files.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
@@ -61,9 +66,14 @@ export function createControllers(services: Services) {
     createAccountGate(services),
     createAccountImages(services),
     createConnectionRelay(services),
+    createSecurityReminders(services, mainWindow),
+    createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
     remoteSessions,
+    createToolFiles(services),
+    createFileEncryption(services),
+    createFileIntegrity(),
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),

@@ -128,6 +128,8 @@ export interface DesktopWindow {
   reload(options?: { bypassCache?: boolean }): void;
   /** The value of an expression in the page; rejects when the page cannot answer. */
   run(expression: string): Promise<unknown>;
+  /** Writes the page to a new file, on sheets of the sizes that its styles ask for. */
+  printToPdf(file: string): Promise<void>;
   /** Sends to the page's bridge; a page that does not listen misses it. */
   send<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
 

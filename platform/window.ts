@@ -61,6 +61,7 @@ export function createWindow(
     load: (address) => whenOpen(({ page }) => page.navigate(address)),
     reload: ({ bypassCache = false } = {}) => whenOpen(({ page }) => page.reload(bypassCache)),
     run: async (expression) => (await opened).page.run(expression),
+    printToPdf: async (file) => (await opened).page.print(file),
     send: (channel, payload) => link.send(['push', channel, payload]),
     on: events.on,
   };

@@ -9,6 +9,7 @@ import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createDial } from './dial.ts';
+import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
@@ -37,6 +38,7 @@ function crash(error: string, request: string): never {
 const simulation = createSimulation({
   clock: systemClock,
   disk,
+  locker: createFileLocker(),
   push: createPushSockets(sockets),
   dial: createDial(sockets),
   crash,
@@ -55,3 +57,5 @@ createInterface(process.stdin)
     );
   })
   .on('close', () => process.exit(0));
+// By itself it would end without putting its work in order.
+process.on('SIGTERM', () => process.exit(0));

@@ -1,3 +1,4 @@
+import type { FileCryptoFileInfo, FileCryptoWork } from '../../contract/endpoints/fileEncryption.ts';
 import type { BackendRecord, EndpointResponse } from '../../contract/index.ts';
 import type { Clock } from '../../ui/src/app/clock.ts';
 import type { PartsOf } from './feature.ts';
@@ -10,6 +11,7 @@ export interface World {
   readonly push: (socket: PushSocket, message: BackendRecord) => void;
   /** Connects to one of a session's own sockets. */
   readonly dial: Dial;
+  readonly locker: FileLocker;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
   /** The address of the company's own server. */
@@ -39,6 +41,22 @@ export interface Disk {
   read(path: string): string;
   write(path: string, content: string, encoding?: 'base64'): void;
   remove(path: string): void;
+}
+
+/** Works on the user's own files; the pages' browser preview has none and pretends. */
+export interface FileLocker {
+  inspect(path: string): Promise<FileCryptoFileInfo>;
+  /** Gives the path of the file that it made. Whatever fails is a `FileFault`, and leaves nothing behind. */
+  work(job: FileCryptoWork, signal: AbortSignal, onProgress: (fraction: number) => void): Promise<string>;
+}
+
+/** Why a file could not be worked on, by its code. */
+export class FileFault extends Error {
+  readonly detail: string | undefined;
+  constructor(code: string, detail?: string) {
+    super(code);
+    this.detail = detail;
+  }
 }
 
 /** A handler's way to answer with a failure. */

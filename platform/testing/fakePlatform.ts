@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
 import { matchingDisplay } from '../matchingDisplay.ts';
 import { createEvents, createSignal } from '../signal.ts';
@@ -273,6 +274,9 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     reload: () => startLoad(state.url, 'reload'),
     async run(expression) {
       return window.page(expression);
+    },
+    async printToPdf(file) {
+      writeFileSync(file, '%PDF-1.4', { flag: 'wx' });
     },
     send(channel, payload) {
       window.sent.push({ channel, payload } as SentPush);

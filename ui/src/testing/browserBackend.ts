@@ -14,6 +14,7 @@ import { createZivraChat } from '../../../host/tools/zivra/chat.ts';
 import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
+import { answerForFiles, pretendLocker } from './pretendFiles.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -38,6 +39,7 @@ export function installBrowserBackend(): void {
   globalThis.simulation = createSimulation({
     clock: systemClock,
     disk: sessionDisk,
+    locker: pretendLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
     // The windows of remote sessions are the host's.
     dial: () => ({ send: () => {}, busy: true, close: () => {} }),
@@ -47,6 +49,7 @@ export function installBrowserBackend(): void {
     companyServer: location.origin,
   });
   answerForHost(fake);
+  answerForFiles(fake);
   globalThis.desktopBridge = {
     ...fake.bridge,
     restartApp: () => location.reload(),
@@ -149,7 +152,8 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
   host('set-widget-host-page', () => ({ ...pinned }));
 
-  host('get-system-settings-targets', () => ['notifications']);
+  host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
+  host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
   host('open-system-settings', () => true);
 }
 

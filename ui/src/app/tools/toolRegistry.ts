@@ -102,13 +102,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.file-encryption',
     ...onThisComputer,
     Icon: FileEncryptionIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-encryption/FileEncryptionTool.tsx')),
   },
   'file-integrity': {
     summaryKey: 'tools.summary.file-integrity',
     ...onThisComputer,
     Icon: FileIntegrityIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-integrity/FileIntegrityTool.tsx')),
   },
   'tls-inspector': {
     summaryKey: 'tools.summary.tls-inspector',
