@@ -54,6 +54,7 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
   FileCryptoStartOptions,
   HashFileOptions,
@@ -226,6 +227,7 @@ interface SentMessages {
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+  'session-frames-taken': (taken: FramesTaken) => void;
 }
 
 /** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
@@ -254,9 +256,9 @@ interface OtherPushes {
   'inspect-link': { link: string };
   'open-encrypted-file': { path: string };
   'navigate-to-page': NavigateToPageEvent;
-  'rdp-frame': Record<string, unknown>;
-  'term-frame': Record<string, unknown>;
-  'oscreen-capture-control': Record<string, unknown> & { sessionId: string };
+  'rdp-frame': RdpFrameMessage;
+  'term-frame': TermFrameMessage;
+  'oscreen-capture-control': OScreenControlMessage;
 }
 
 // ---- What follows is derived from the table. ----

@@ -4,6 +4,7 @@ import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
+import { createRemoteSessions } from './remote/remoteSessions.ts';
 import { createApplicationRequests } from './requests/application.ts';
 import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
@@ -38,11 +39,15 @@ export function createControllers(services: Services) {
   const tray = createTrayController(services, mainWindow);
   const zivraAccess = createZivraAccess(services, toolWindows);
 
+  const showNativeNotification = createNativeNotifications(services, mainWindow);
+  const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
+
   const pushSockets = createPushSockets(services);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
-    showNativeNotification: createNativeNotifications(services, mainWindow),
+    showNativeNotification,
+    ...remoteSessions.pushActions,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
@@ -67,6 +72,7 @@ export function createControllers(services: Services) {
     createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    remoteSessions,
     createToolFiles(services),
     createFileEncryption(services),
     createFileIntegrity(),
@@ -75,5 +81,5 @@ export function createControllers(services: Services) {
     createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
-  return { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages };
 }

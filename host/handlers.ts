@@ -7,18 +7,7 @@ type OneOf<Known, Chosen extends Known> = Chosen;
 /** Channels whose features the host does not have yet. */
 type LaterChannel = OneOf<
   RequestChannel | MessageChannel,
-  | 'link-follow'
-  | 'link-look-up'
-  | 'tools-inspect-tls'
-  | 'tools-network-test'
-  | 'open-rdp-session'
-  | 'close-rdp-session'
-  | 'rdp-get-pending-consent'
-  | 'term-subscribe'
-  | 'oscreen-capture-ready'
-  | 'oscreen-capture-source'
-  | 'qkd-prompt-response'
-  | 'oscreen-capture-message'
+  'link-follow' | 'link-look-up' | 'tools-inspect-tls' | 'tools-network-test' | 'qkd-prompt-response'
 >;
 
 type Channel = RequestChannel | MessageChannel;

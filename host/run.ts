@@ -16,6 +16,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     windows: () => [
       ...(mainWindow.window ? [mainWindow.window] : []),
       ...toolWindows.windows.map((tool) => tool.window),
+      ...remoteSessions.windows,
     ],
     beforeQuit() {
       void clipboard.clearCopiedSecret();
@@ -25,7 +26,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } =
+  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages } =
     createControllers(services);
 
   void pushRouter.startDataSocketServer();

@@ -29,6 +29,13 @@ export interface Platform {
 
   /** Makes a hidden window; it loads `url` at once. */
   createWindow(options: WindowOptions): DesktopWindow;
+  /**
+   * A page that nobody sees. It has the bridge, and the browser's leave to capture the primary display; on a Wayland
+   * desktop its user chooses what is captured.
+   */
+  createScreenReader(url: string): DesktopWindow;
+  /** What a screen reader captures; null where only its user knows. */
+  readonly readDisplay: Display | null;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
   /** Whether there is a tray icon to be seen. */

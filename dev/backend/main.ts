@@ -8,6 +8,7 @@ import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
+import { createDial } from './dial.ts';
 import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
@@ -42,6 +43,7 @@ const simulation = createSimulation({
   disk,
   locker: createFileLocker(),
   push: createPushSockets(sockets),
+  dial: createDial(sockets),
   crash,
   scene,
   signInPage: await serveSignInPage(),

@@ -144,6 +144,10 @@ export function createFakePlatform(): FakePlatform {
       platform.windows.push(window);
       return window;
     },
+    createScreenReader: (url) => platform.createWindow({ url, bounds: { width: 320, height: 240 }, show: 'never' }),
+    get readDisplay() {
+      return displays[0];
+    },
     createTray(options) {
       const tray = createFakeTray(options);
       platform.trays.push(tray);

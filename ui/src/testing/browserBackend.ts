@@ -41,6 +41,8 @@ export function installBrowserBackend(): void {
     disk: sessionDisk,
     locker: pretendLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
+    // The windows of remote sessions are the host's.
+    dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
     signInPage: '',

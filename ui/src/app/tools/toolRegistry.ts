@@ -96,7 +96,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ...overTheVpn,
     pinnable: true,
     Icon: RemoteDesktopIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./rdp/RemoteDesktop.tsx')),
   },
   'file-encryption': {
     summaryKey: 'tools.summary.file-encryption',
