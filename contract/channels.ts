@@ -54,6 +54,7 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
   FileCryptoStartOptions,
   HashFileOptions,
@@ -118,6 +119,8 @@ export const bridgeMembers = {
   startAdAuth: message('trigger-ad-auth', of<() => void>()),
   getSecret: request('get-secret', of<() => string>()),
   getPort: request('get-port', of<() => number>()),
+  /** Whether what a page stores now reaches the disk. */
+  hasStorageRoom: request('has-storage-room', of<() => boolean>()),
   getToolPassPhrase: request('get-tool-pass-phrase', of<() => string>()),
 
   // The application and its main window
@@ -224,6 +227,7 @@ interface SentMessages {
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+  'session-frames-taken': (taken: FramesTaken) => void;
 }
 
 /** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
@@ -252,9 +256,9 @@ interface OtherPushes {
   'inspect-link': { link: string };
   'open-encrypted-file': { path: string };
   'navigate-to-page': NavigateToPageEvent;
-  'rdp-frame': Record<string, unknown>;
-  'term-frame': Record<string, unknown>;
-  'oscreen-capture-control': Record<string, unknown> & { sessionId: string };
+  'rdp-frame': RdpFrameMessage;
+  'term-frame': TermFrameMessage;
+  'oscreen-capture-control': OScreenControlMessage;
 }
 
 // ---- What follows is derived from the table. ----

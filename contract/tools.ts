@@ -1,5 +1,6 @@
 /** Records of the security tools, the reminders and the assistant. */
 import type { FileFilter } from './desktop.ts';
+import type { FileCryptoMode } from './endpoints/fileEncryption.ts';
 
 /** Every table of tools has it as its key, so that a tool which is missing in one of them does not compile. */
 export type ToolId =
@@ -34,10 +35,11 @@ export interface PickFilesOptions extends PickFolderOptions {
 }
 
 export interface FileCryptoStartOptions {
-  mode: string;
+  mode: FileCryptoMode;
   path: string;
   passphrase: string;
-  outputFolder?: string;
+  /** Null leaves it to the backend. */
+  outputFolder: string | null;
 }
 
 export interface ImagesToPdfOptions {

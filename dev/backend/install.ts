@@ -33,6 +33,7 @@ export async function installSimulation(prefix: string, scene: SceneName = 'acco
     externalLinks: {
       PRIVACY_POLICY: 'https://www.example.com/privacy',
       TERMS_AND_CONDITIONS: 'https://www.example.com/terms',
+      AGE_ENCRYPTION: 'https://age-encryption.org/',
       PASSWORD_VAULT_EXTENSION: 'https://www.example.com/extension',
     },
   };

@@ -14,6 +14,7 @@ import { createZivraChat } from '../../../host/tools/zivra/chat.ts';
 import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
+import { answerForFiles, pretendLocker } from './pretendFiles.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -38,13 +39,17 @@ export function installBrowserBackend(): void {
   globalThis.simulation = createSimulation({
     clock: systemClock,
     disk: sessionDisk,
+    locker: pretendLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
+    // The windows of remote sessions are the host's.
+    dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
     signInPage: '',
     companyServer: location.origin,
   });
   answerForHost(fake);
+  answerForFiles(fake);
   globalThis.desktopBridge = {
     ...fake.bridge,
     restartApp: () => location.reload(),
@@ -151,7 +156,8 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('link-look-up', (name) => (name.startsWith('gone.') ? 'missing' : 'found'));
   host('link-follow', (link) => ({ hops: [link, 'https://gifts.example.com/today'], incomplete: false }));
 
-  host('get-system-settings-targets', () => ['notifications']);
+  host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
+  host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
   host('open-system-settings', () => true);
 }
 

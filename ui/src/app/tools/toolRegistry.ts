@@ -48,13 +48,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.password-vault',
     ...onThisComputer,
     Icon: PasswordVaultIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./password-vault/PasswordVault.tsx')),
   },
   'secure-notes': {
     summaryKey: 'tools.summary.secure-notes',
     ...onThisComputer,
     Icon: SecureNotesIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./secure-notes/SecureNotes.tsx')),
   },
   'protection-rules': {
     summaryKey: 'tools.summary.protection-rules',
@@ -96,19 +96,19 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ...overTheVpn,
     pinnable: true,
     Icon: RemoteDesktopIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./rdp/RemoteDesktop.tsx')),
   },
   'file-encryption': {
     summaryKey: 'tools.summary.file-encryption',
     ...onThisComputer,
     Icon: FileEncryptionIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-encryption/FileEncryptionTool.tsx')),
   },
   'file-integrity': {
     summaryKey: 'tools.summary.file-integrity',
     ...onThisComputer,
     Icon: FileIntegrityIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-integrity/FileIntegrityTool.tsx')),
   },
   'tls-inspector': {
     summaryKey: 'tools.summary.tls-inspector',
