@@ -42,3 +42,12 @@ test('runs no script in its pages but their own', async () => {
   const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
   expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
 });
+
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});

@@ -10,6 +10,7 @@ import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
+import { createLinkChecks } from './tools/link-inspector.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -52,6 +53,7 @@ export function createControllers(services: Services) {
     createConnectionRelay(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    createLinkChecks(),
   ]);
 
   return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };

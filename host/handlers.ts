@@ -7,8 +7,6 @@ type OneOf<Known, Chosen extends Known> = Chosen;
 /** Channels whose features the host does not have yet. */
 type LaterChannel = OneOf<
   RequestChannel | MessageChannel,
-  | 'link-follow'
-  | 'link-look-up'
   | 'tools-pick-files'
   | 'tools-pick-folder'
   | 'tools-open-file'

@@ -64,7 +64,12 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       ),
       ended,
     ]);
-    if (end === null) return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
+    if (end === null) {
+      // The client's own pages are files; a page from the web still has to ask.
+      const permission = { name: 'clipboard-read' };
+      devTools.browser.tell('Browser.setPermission', { origin: 'file://', permission, setting: 'granted' });
+      return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
+    }
     // A browser of an earlier run may still be closing; until then it keeps the profile to itself.
     if (child.exitCode !== 0 || Date.now() > deadline) throw new PlatformError(`The browser did not start: ${end}.`);
     await sleep(100);

@@ -63,6 +63,7 @@ function routePush(push: FakeBridge['push'], socket: PushSocket, message: Backen
   for (const step of routeStatusMessage(message, Date.now())) {
     if ('send' in step) push(step.send, step.payload);
     else if (step.act === 'reloadMainWindow') location.reload();
+    else if (step.act === 'showLinkInspectorFor') push('inspect-link', { link: String(message.link) });
   }
 }
 
@@ -134,6 +135,9 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('remove-widget', (id) => Boolean(pin(pinned.active.filter((other) => other !== id))));
   host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
   host('set-widget-host-page', () => ({ ...pinned }));
+
+  host('link-look-up', (name) => (name.startsWith('gone.') ? 'missing' : 'found'));
+  host('link-follow', (link) => ({ hops: [link, 'https://gifts.example.com/today'], incomplete: false }));
 
   host('get-system-settings-targets', () => ['notifications']);
   host('open-system-settings', () => true);

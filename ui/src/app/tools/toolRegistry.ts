@@ -72,7 +72,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.link-inspector',
     ...onThisComputer,
     Icon: LinkInspectorIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./link-inspector/LinkInspectorTool.tsx')),
   },
   'file-transfer': {
     summaryKey: 'tools.summary.file-transfer',

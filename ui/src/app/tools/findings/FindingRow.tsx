@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import type { IconComponent } from '../../kit/icons.ts';
+import { TkRow } from '../../kit/tool/Rows.tsx';
+import { concernRank } from './findings.ts';
+import './findings.css';
+
+interface FindingRowProps {
+  concern: string;
+  Icon: IconComponent;
+  title: ReactNode;
+  detail: ReactNode;
+}
+
+/** One thing that was found, or one that is looked for. */
+export function FindingRow({ concern, Icon, title, detail }: FindingRowProps) {
+  const shown = concernRank(concern) < 0 ? 'info' : concern;
+  const disc = (
+    <span className="links-finding__disc" aria-hidden="true">
+      <Icon />
+    </span>
+  );
+  return <TkRow className={`links-finding links-finding--${shown}`} leading={disc} title={title} sub={detail} />;
+}
