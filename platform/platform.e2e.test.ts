@@ -82,3 +82,13 @@ test('without a display or a browser it says what is missing', async () => {
   vi.unstubAllEnvs();
   expect(existsSync(options.profileDir)).toBe(false);
 });
+
+test("the way to a site is the browser's own, by the desktop's proxy settings", async () => {
+  await real.close();
+  vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
+  vi.stubEnv('no_proxy', 'inside.invalid');
+  real = await startRealPlatform();
+  expect(await real.platform.findProxy('https://site.invalid/')).toBe('PROXY proxy.invalid:8080');
+  expect(await real.platform.findProxy('https://inside.invalid/')).toBe('DIRECT');
+  vi.unstubAllEnvs();
+});

@@ -124,6 +124,7 @@ export function createFakePlatform(): FakePlatform {
       folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    findProxy: async () => 'DIRECT',
     onRescaled: rescaled.subscribe,
     lost: new Promise((resolve) => {
       lose = resolve;
