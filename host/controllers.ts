@@ -11,6 +11,8 @@ import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
 import type { Services } from './services.ts';
 import { createLinkChecks } from './tools/link-inspector.ts';
+import { createNetworkTests } from './tools/network-diagnostics.ts';
+import { createTlsInspection } from './tools/tls-inspector.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -29,6 +31,7 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const connectionRelay = createConnectionRelay(services);
 
   const pushSockets = createPushSockets(services);
   const pushRouter = createPushRouter(services, pushSockets, {
@@ -50,10 +53,12 @@ export function createControllers(services: Services) {
     createAccountGate(services),
     createAccountImages(services),
     createActiveAccount(services),
-    createConnectionRelay(services),
+    connectionRelay,
     createToolEntryRequests(services),
     createWebWindows(services),
     createLinkChecks(),
+    createTlsInspection(),
+    createNetworkTests(services, connectionRelay),
   ]);
 
   return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };

@@ -19,8 +19,6 @@ type LaterChannel = OneOf<
   | 'tools-discard-temp'
   | 'tools-hash-file'
   | 'tools-hash-cancel'
-  | 'tools-inspect-tls'
-  | 'tools-network-test'
   | 'open-system-settings'
   | 'get-system-settings-targets'
   | 'set-security-reminders'
