@@ -122,7 +122,7 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
     page.session.on('Page.loadEventFired', () => inUse && setTimeout(loaded, FIRST_PAINT_MS));
     page.session.on('Page.lifecycleEvent', ({ name }) => name === 'firstContentfulPaint' && loaded());
     // Without any window the browser would end.
-    return { ...page, close: () => void opener.then(page.close) };
+    return { ...page, close: () => void opener.then(page.close, page.close) };
   }
 
   return {
