@@ -88,7 +88,7 @@ test("the way to a site is the browser's own, by the desktop's proxy settings", 
   vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
   vi.stubEnv('no_proxy', 'inside.invalid');
   real = await startRealPlatform();
-  expect(await real.platform.findProxy('https://site.invalid/')).toBe('PROXY proxy.invalid:8080');
-  expect(await real.platform.findProxy('https://inside.invalid/')).toBe('DIRECT');
+  const ways = ['https://site.invalid/', 'https://inside.invalid/'].map(real.platform.findProxy);
+  expect(await Promise.all(ways)).toEqual(['PROXY proxy.invalid:8080', 'DIRECT']);
   vi.unstubAllEnvs();
 });

@@ -9,7 +9,7 @@ import { createTray } from './dbus/tray.ts';
 import type { WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
-import { findProxy } from './proxy.ts';
+import { createProxyFinder } from './proxy.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
@@ -102,7 +102,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     power: followPower(session, system),
-    findProxy: async (address) => findProxy((await browser).devTools, await desktop.popups, address),
+    findProxy: createProxyFinder(async () => [(await browser).devTools, await desktop.popups]),
     onRescaled: rescaled.subscribe,
     lost: endOfBrowser(),
 

@@ -1,22 +1,34 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { DevTools } from './devtools.ts';
 import type { Popups } from './popups.ts';
+import type { Platform } from './types.ts';
 
 /** A script that chooses the proxy has to be fetched first. */
 const PATIENCE_MS = [100, 900, 4000];
+/** The record comes at once, unless the browser ends just now. */
+const RECORD_MS = 3000;
 
 interface NetworkEvent {
-  name: string;
   /** What belongs to one connection shares it. */
   id2?: { local?: string };
   args: { params?: { url?: string; host?: string; proxy_info?: string } };
+}
+
+/** One question waits for the other: the browser keeps one record at a time. */
+export function createProxyFinder(engine: () => Promise<[DevTools, Popups]>): Platform['findProxy'] {
+  let last: Promise<unknown> = Promise.resolve();
+  return (address) => {
+    const found = last.then(async () => findProxy(...(await engine()), address));
+    last = found.catch(() => {});
+    return found;
+  };
 }
 
 /**
  * The way that the browser takes to an https address, by all that the desktop's proxy settings hold. It answers no
  * such question, but writes down what it does when it gets ready to connect there.
  */
-export async function findProxy(devTools: DevTools, popups: Popups, address: string): Promise<string> {
+async function findProxy(devTools: DevTools, popups: Popups, address: string): Promise<string> {
   const { origin } = new URL(address);
   const prepare = `void document.head.append(
     Object.assign(document.createElement('link'), { rel: 'preconnect', href: ${JSON.stringify(origin)} }))`;
@@ -31,7 +43,7 @@ export async function findProxy(devTools: DevTools, popups: Popups, address: str
   throw new Error(`The browser does not say how it connects to ${origin}.`);
 }
 
-export function wayTo(origin: string, events: readonly NetworkEvent[]): string | null {
+function wayTo(origin: string, events: readonly NetworkEvent[]): string | null {
   const connections = events.filter(({ args }) => args.params?.url === `${origin}/`).map(({ id2 }) => id2?.local);
   const chosen = events.find(({ id2, args }) => args.params?.proxy_info && connections.includes(id2?.local));
   if (chosen) return chosen.args.params?.proxy_info ?? null;
@@ -52,7 +64,7 @@ async function recordNetwork(devTools: DevTools, act: () => Promise<void>): Prom
     });
     await act();
     await session.send('Tracing.end');
-    await complete;
+    await Promise.race([complete, sleep(RECORD_MS, undefined, { ref: false })]);
     return events;
   } finally {
     devTools.browser.tell('Target.detachFromTarget', { sessionId });
