@@ -54,7 +54,7 @@ export function makeCertificate(options: CertificateOptions = {}): TestCertifica
     element(0x02, Buffer.from([1]), randomBytes(8)),
     algorithm,
     issuer.name,
-    sequence(time(end - 365 * DAY_MS), time(end)),
+    sequence(time(Math.min(Date.now(), end) - DAY_MS), time(end)),
     subject,
     publicKey.export({ type: 'spki', format: 'der' }),
     element(

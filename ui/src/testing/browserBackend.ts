@@ -9,6 +9,7 @@ import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
 import { routeStatusMessage, updateReport } from '../../../host/push/statusRoutes.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
+import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -138,6 +139,9 @@ function answerForHost({ host, push }: FakeBridge): void {
 
   host('link-look-up', (name) => (name.startsWith('gone.') ? 'missing' : 'found'));
   host('link-follow', (link) => ({ hops: [link, 'https://gifts.example.com/today'], incomplete: false }));
+
+  host('tools-inspect-tls', inspectSampleSite);
+  host('tools-network-test', ({ test }) => SAMPLE_CONNECTION[test]);
 
   host('get-system-settings-targets', () => ['notifications']);
   host('open-system-settings', () => true);
