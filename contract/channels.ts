@@ -121,6 +121,7 @@ export const bridgeMembers = {
   startAdAuth: message('trigger-ad-auth', of<() => void>()),
   getSecret: request('get-secret', of<() => string>()),
   getPort: request('get-port', of<() => number>()),
+  getToolPassPhrase: request('get-tool-pass-phrase', of<() => string>()),
 
   // The application and its main window
   restartApp: message('trigger-restart', of<() => void>()),
@@ -141,6 +142,7 @@ export const bridgeMembers = {
   pickFile: request('pick-file', of<(options?: PickFileOptions) => string>()),
   readTextFile: request('read-text-file', of<(path?: string) => TextFileReadReply>()),
   saveTextFile: request('save-text-file', of<(options?: SaveTextFileOptions) => TextFileSaveReply>()),
+  clearCopiedSecret: message('clear-copied-secret', of<(secret: string) => void>()),
   openExternal: message('open-external', of<() => void>()),
   openUrlExternal: request('open-url-external', of<(url: string) => boolean>()),
   openUrlWindow: request('open-url-window', of<(url: string, kind?: string) => boolean>()),

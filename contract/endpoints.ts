@@ -20,6 +20,7 @@ import type { SignInCalls } from './endpoints/signIn.ts';
 import type { ToolEntryCalls } from './endpoints/toolEntries.ts';
 import type { TunnelCalls } from './endpoints/tunnel.ts';
 import type { UpdateCalls } from './endpoints/updates.ts';
+import type { ZivraCalls } from './endpoints/zivra.ts';
 
 export interface BackendCalls
   extends AccountCalls,
@@ -32,7 +33,8 @@ export interface BackendCalls
     SignInCalls,
     ToolEntryCalls,
     TunnelCalls,
-    UpdateCalls {}
+    UpdateCalls,
+    ZivraCalls {}
 
 export type BackendCall = keyof BackendCalls;
 export type Endpoint = Extract<BackendCall, `${string} /${string}`>;

@@ -137,6 +137,14 @@ export interface SecurityReminderState {
 }
 
 export type ZivraStatus = 'checking' | 'granted' | 'denied' | 'not_set_up' | 'unanswered';
+export interface ZivraModel {
+  id: string;
+  label: string;
+}
+/** A provider of models that the company has. */
+export interface ZivraConnection extends ZivraModel {
+  models: ZivraModel[];
+}
 /** What a page may know of the assistant's availability; never its token. */
 export interface ZivraAccessState {
   accountKey: string;
@@ -144,14 +152,25 @@ export interface ZivraAccessState {
   enabled: boolean;
   status: ZivraStatus;
   blocked: { code: string; resetsAt: string } | null;
-  connections: { id: string; models: { id: string }[]; [field: string]: unknown }[];
+  connections: ZivraConnection[];
   defaultConnectionId: string;
   defaultModelId: string;
   zivraVersion: string;
 }
+
+export interface ZivraMessage {
+  role: 'user' | 'assistant';
+  content: string;
+}
+/** One turn of a conversation, with all that was said before it. */
 export interface ZivraChatRequest {
-  messages: unknown[];
+  messages: ZivraMessage[];
   connectionId: string;
   modelId: string;
 }
-export type ZivraChatReply = { ok: true; events: unknown[] } | { ok: false; code: string };
+/** What the company's server sent; anything may be in `data`. */
+export interface ZivraEvent {
+  event: string;
+  data: unknown;
+}
+export type ZivraChatReply = { ok: true; events: ZivraEvent[] } | { ok: false; code: string };

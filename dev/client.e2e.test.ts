@@ -36,13 +36,6 @@ test('goes on after the backend crashed', async () => {
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
 
-test('runs no script in its pages but their own', async () => {
-  const { main, open } = await start('accounts');
-  await open('network');
-  const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
-  expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
-});
-
 test('judges a link that the browser sends, with the word of the model on this computer', async () => {
   const { main, backend } = await start('account');
   await main.waitFor('.app-navbar');
@@ -50,4 +43,27 @@ test('judges a link that the browser sends, with the word of the model on this c
   await main.waitFor("Don't open this link");
   await main.waitFor('Imitates PayPal');
   await main.waitFor('reads the address only');
+});
+
+test('runs no script in its pages but their own', async () => {
+  const { main, open } = await start('accounts');
+  await open('network');
+  const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
+  expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
+});
+
+test('brings a question to the company, and the answer into every window', async () => {
+  const { main, open, windows } = await start('account');
+  await open('widgets');
+  await main.click('ZIVRA 2.1');
+  await main.click('I understand');
+  await main.waitFor('Ask about this computer');
+  await main.type('How much disk space is left?');
+  await main.press('Return');
+  await main.waitFor('212 GB');
+
+  await main.window.run(`desktopBridge.openWidget('zivra')`);
+  await expect.poll(() => windows().length).toBe(2);
+  await windows()[1]?.waitFor('212 GB');
+  expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
 });

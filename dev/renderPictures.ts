@@ -41,8 +41,10 @@ const trayPictures = readdirSync(join(sources, 'tray')).map((source) =>
   picture(`${source.replace('.svg', '')}-tray.png`, `tray/${source}`, 48),
 );
 /** The assistant, for the pages. */
-const zivraPicture = picture('../ui/assets/zivra_idle_transparent.png', 'zivra/idle.svg', 192);
-const pictures = [picture('app_icon.png', 'app_icon.svg', 512), zivraPicture, ...trayPictures, ...menuPictures];
+const zivraPictures = ['idle', 'thinking', 'writing'].map((state) =>
+  picture(`../ui/assets/zivra_${state}_transparent.png`, `zivra/${state}.svg`, 192),
+);
+const pictures = [picture('app_icon.png', 'app_icon.svg', 512), ...zivraPictures, ...trayPictures, ...menuPictures];
 
 for (const [at, png] of paint(pictures).entries()) {
   const file = join(res, pictures[at]?.file ?? '');

@@ -1,11 +1,11 @@
 import { createAccountGate } from './accounts/accountGate.ts';
 import { createAccountImages } from './accounts/accountImages.ts';
-import { createActiveAccount } from './activeAccount.ts';
 import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
 import { createApplicationRequests } from './requests/application.ts';
+import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
@@ -13,6 +13,9 @@ import type { Services } from './services.ts';
 import { createLinkChecks } from './tools/link-inspector.ts';
 import { createNetworkTests } from './tools/network-diagnostics.ts';
 import { createTlsInspection } from './tools/tls-inspector.ts';
+import { createZivraAccess } from './tools/zivra/access.ts';
+import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
+import { createZivraChat } from './tools/zivra/chat.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -32,12 +35,15 @@ export function createControllers(services: Services) {
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
   const connectionRelay = createConnectionRelay(services);
+  const zivraAccess = createZivraAccess(services, toolWindows);
 
   const pushSockets = createPushSockets(services);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
     showNativeNotification: createNativeNotifications(services, mainWindow),
+    receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
+    zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
   // Whatever answers pages has its line here.
@@ -50,15 +56,18 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
+    createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
-    createActiveAccount(services),
     connectionRelay,
     createToolEntryRequests(services),
     createWebWindows(services),
     createLinkChecks(),
     createTlsInspection(),
     createNetworkTests(services, connectionRelay),
+    zivraAccess,
+    createZivraChat(services, zivraAccess),
+    createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
   return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };

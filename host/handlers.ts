@@ -22,8 +22,6 @@ type LaterChannel = OneOf<
   | 'open-system-settings'
   | 'get-system-settings-targets'
   | 'set-security-reminders'
-  | 'zivra-chat'
-  | 'zivra-run-capability'
   | 'open-rdp-session'
   | 'close-rdp-session'
   | 'rdp-get-pending-consent'

@@ -1,6 +1,7 @@
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
+import { keepListsInOrder } from './backend/listOrder.ts';
 import { engineFeatures } from './engineFeatures.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
@@ -62,7 +63,7 @@ export async function openServices(
     paths,
     settings,
     log,
-    backend,
+    backend: keepListsInOrder(backend),
     lifecycle,
     broadcastToRenderer,
     buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),

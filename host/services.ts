@@ -52,6 +52,7 @@ export interface Settings {
   development: boolean;
   /** Sent as `X-Secret-Key`; null when the installation has none. */
   secret: string | null;
+  toolPassPhrase: string | null;
   appPort: number;
   webSite: string | null;
   externalLinks: ExternalLinks;

@@ -11,6 +11,10 @@ import type { Log, Settings } from './services.ts';
 export interface InstallationSettings {
   /** ORVEX_SECRET: shared with the backend, which expects it in the header `X-Secret-Key`. */
   secret?: string;
+  /**
+   * ORVEX_TOOL_PASS_PHRASE: opens what the tools sealed while there was no secret, and seals as long as there is none.
+   */
+  toolPassPhrase?: string;
   /** The product's web site, opened from the client. */
   webSite?: string;
   /** The addresses behind the client's links to the web, by the names in `EXTERNAL_LINK_KEYS`. */
@@ -36,6 +40,7 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
   const settings: Settings = {
     development,
     secret: env.ORVEX_SECRET || toText(file.secret),
+    toolPassPhrase: env.ORVEX_TOOL_PASS_PHRASE || toText(file.toolPassPhrase),
     appPort: Number(env.ORVEX_APP_PORT) || DEFAULT_APP_PORT,
     webSite: toWebAddress(file.webSite),
     externalLinks: Object.fromEntries(

@@ -60,7 +60,7 @@ test('a page reaches the backend, and quitting takes everything down', async () 
   expect(await bridge.request(mainWindow, 'request-endpoint', [{ path: '/accounts' }])).toMatchObject({
     body: '/accounts',
   });
-  await expect(bridge.request(mainWindow, 'zivra-chat', [{}])).rejects.toThrow('cannot answer "zivra-chat"');
+  await expect(bridge.request(mainWindow, 'rdp-get-pending-consent', [])).rejects.toThrow('cannot answer "rdp-');
   expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
 
   desktop.resume();

@@ -15,6 +15,7 @@ import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
 import type { DesktopWindow, Platform, PlatformOptions, Tray } from './types.ts';
 import { createWindow } from './window.ts';
+import { createClipboard } from './x11/clipboard.ts';
 import { connectDisplay, followScale } from './x11/connection.ts';
 import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
@@ -101,6 +102,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     notices: createNotices(session, options.name, options.icon),
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
+    clipboard: createClipboard(display),
     power: followPower(session, system),
     findProxy: createProxyFinder(async () => [(await browser).devTools, await desktop.popups]),
     onRescaled: rescaled.subscribe,

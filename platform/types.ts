@@ -24,6 +24,7 @@ export interface Platform {
   readonly notices: Notices;
   readonly dialogs: Dialogs;
   readonly shell: DesktopShell;
+  readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
   /**
    * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
@@ -224,6 +225,13 @@ export interface DesktopShell {
   openPath(path: string): Promise<string>;
   showInFolder(path: string): void;
   folder(name: 'home' | 'downloads' | 'documents'): string;
+}
+
+/** Pages write to it by themselves; but they reach it only while they have the focus. */
+export interface Clipboard {
+  /** Empty when it holds no text. */
+  readText(): Promise<string>;
+  clear(): void;
 }
 
 export type MenuEntry =

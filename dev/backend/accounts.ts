@@ -102,12 +102,10 @@ export const corvaneProfile = (account: Account, mfa = false): Profile => ({
 const displayName = (slug: string) => slug.replace(/(^|-)\p{L}/gu, (start) => start.replace('-', ' ').toUpperCase());
 
 /** Writes what the host reads by itself: the account store and the companies' icons. */
-function saveAccounts({ store, disk, signInPage }: World): void {
-  // The page's server stands in for the company's too: there is something to reach.
-  const ws_url = signInPage.replace('http', 'ws');
-  const lines = store.accounts.map(
-    (account) => `${JSON.stringify({ ...account, ws_url: ws_url || account.ws_url })}\n`,
-  );
+function saveAccounts({ store, disk, companyServer }: World): void {
+  // The host looks whether it can be reached.
+  const ws_url = companyServer.replace('http', 'ws');
+  const lines = store.accounts.map((account) => `${JSON.stringify({ ...account, ws_url })}\n`);
   disk.write('cnf/available_accounts.conf', lines.join(''));
   for (const { company_name: company, email } of store.accounts) {
     disk.write(`icon/${company}/${email}/company.svg`, companyIcon(company));

@@ -15,3 +15,4 @@ export * as signIn from './signIn.ts';
 export * as toolEntries from './toolEntries.ts';
 export * as tunnel from './tunnel.ts';
 export * as updates from './updates.ts';
+export * as zivra from './zivra.ts';

@@ -6,6 +6,7 @@ import type { BackendRecord } from '../../contract/index.ts';
 import { writeJsonFile } from '../../host/jsonFile.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
+import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
@@ -39,6 +40,7 @@ const simulation = createSimulation({
   crash,
   scene,
   signInPage: await serveSignInPage(),
+  companyServer: await serveCompany((request) => simulation.answerForCompany(request)),
 });
 serveControl(simulation, sockets);
 

@@ -8,8 +8,8 @@ export interface Rule {
   times?: number;
   /** Milliseconds to wait first. */
   delay?: number;
-  /** In place of the simulation's own answer. */
-  reply?: 'silence' | 'crash' | { status?: number; body: unknown };
+  /** In place of the simulation's own answer. One that crashes late has done what was asked, but tells nobody. */
+  reply?: 'silence' | 'crash' | 'late-crash' | { status?: number; body: unknown };
 }
 
 /** The newest rule that holds for what is asked; its count goes down. */

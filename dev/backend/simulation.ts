@@ -18,11 +18,14 @@ export interface SimulationOptions {
   crash(error: string, request: string): void;
   scene: SceneName;
   signInPage: string;
+  companyServer: string;
 }
 
 export interface Simulation extends SimulationControl {
   /** Answers a request line of the host; a rule may leave it without an answer for ever. */
   answer(request: BackendRecord): Promise<BackendRecord>;
+  /** Answers in the place of the company's own server, which the host asks without the backend. */
+  answerForCompany(request: Request): Promise<Response>;
 }
 
 /** What a test or a demonstration can do to the backend, beside what the features offer; in plain JSON. */
@@ -47,14 +50,14 @@ const routes: Partial<Record<string, Handler>> = joined satisfies Record<Backend
 /** Where the simulation keeps its own state, so that a restart of the backend goes on with it. */
 const STATE_FILE = 'cnf/simulation.json';
 
-export function createSimulation({ clock, disk, push, crash, scene, signInPage }: SimulationOptions): Simulation {
+export function createSimulation({ clock, disk, push, crash, scene, ...servers }: SimulationOptions): Simulation {
   const asked: BackendRecord[] = [];
   let { store, rules } = setScene(scene, clock.now());
   const saved = JSON.parse(disk.read(STATE_FILE) || '{}') as { scene?: SceneName; store?: Store };
   if (saved.scene === scene) Object.assign(store, saved.store);
 
   const running = Object.fromEntries(all.map(([name, feature]) => [name, feature.running?.()])) as World['running'];
-  const world: World = { clock, disk, push, signInPage, store, running };
+  const world: World = { clock, disk, push, ...servers, store, running };
   const begin = () => {
     for (const [, feature] of all) feature.begin?.(world);
   };
@@ -66,20 +69,25 @@ export function createSimulation({ clock, disk, push, crash, scene, signInPage }
     const rule = takeRule(rules, target);
     if (rule?.reply === 'silence') return new Promise(() => undefined);
     await delay(rule?.delay ?? 0, clock);
-    if (rule?.reply === 'crash') {
-      crash('The simulated backend was told to crash.', target);
-      return new Promise(() => undefined);
-    }
-    const reply = rule?.reply
-      ? endpointResponse(rule.reply.status ?? 200, rule.reply.body)
-      : await handle(world, request);
+    if (rule?.reply === 'crash') return end(target);
+    const reply =
+      typeof rule?.reply === 'object'
+        ? endpointResponse(rule.reply.status ?? 200, rule.reply.body)
+        : await handle(world, request);
     disk.write(STATE_FILE, JSON.stringify({ scene, store }));
+    if (rule?.reply === 'late-crash') return end(target);
     return { ...reply, requestId: request.requestId };
+  }
+
+  function end(target: string): Promise<never> {
+    crash('The simulated backend was told to crash.', target);
+    return new Promise(() => undefined);
   }
 
   return {
     ...(Object.fromEntries(all.map(([name, feature]) => [name, feature.control?.(world)])) as PartsOf<'control'>),
     answer,
+    answerForCompany: (request) => features.zivra.answerQuestion(world, request),
     enter(next) {
       scene = next;
       const fresh = setScene(next, clock.now());

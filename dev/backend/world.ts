@@ -10,6 +10,8 @@ export interface World {
   readonly push: (socket: PushSocket, message: BackendRecord) => void;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
+  /** The address of the company's own server. */
+  readonly companyServer: string;
   readonly store: Store;
   readonly running: PartsOf<'running'>;
 }

@@ -13,8 +13,8 @@ export function createSignInStart(
       if (typeof answer.auth_url === 'string' && answer.auth_url) openAuthWindow(answer.auth_url);
     } catch (error) {
       log.devError('AD auth start failed:', error);
-      // The page that asked waits for this event alone.
-      broadcastToRenderer('auth-started', { status: 'error', error: (error as Error).message });
+      // The page that asked waits for this event alone, and has words of its own.
+      broadcastToRenderer('auth-started', { status: 'error', error: '' });
     }
   }
 

@@ -5,7 +5,7 @@ import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
 /** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
-export function createToolEntryRequests({ backend, broadcastToRenderer }: Services) {
+export function createToolEntryRequests({ backend, settings, broadcastToRenderer }: Services) {
   async function clearWidgetData(toolId: unknown): Promise<boolean> {
     const widgetId = textOf(toolId).trim();
     if (!widgetId) return false;
@@ -17,6 +17,11 @@ export function createToolEntryRequests({ backend, broadcastToRenderer }: Servic
   }
 
   return {
-    handlers: { requests: { 'clear-widget-data': (_from, toolId) => clearWidgetData(toolId) } } satisfies PageHandlers,
+    handlers: {
+      requests: {
+        'clear-widget-data': (_from, toolId) => clearWidgetData(toolId),
+        'get-tool-pass-phrase': () => settings.toolPassPhrase ?? '',
+      },
+    } satisfies PageHandlers,
   };
 }

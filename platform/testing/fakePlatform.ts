@@ -27,6 +27,8 @@ export interface FakePlatform extends Platform {
   /** What the next dialogs answer; none left means that the user cancels. */
   readonly dialogAnswers: string[][];
   readonly askedDialogs: OpenDialog[];
+  /** The text on the clipboard. */
+  copied: string;
   closed: boolean;
   trayShown: boolean;
 
@@ -86,6 +88,7 @@ export function createFakePlatform(): FakePlatform {
     opened: [],
     dialogAnswers: [],
     askedDialogs: [],
+    copied: '',
     closed: false,
     trayShown: true,
 
@@ -122,6 +125,12 @@ export function createFakePlatform(): FakePlatform {
       },
       showInFolder: (path) => void platform.opened.push(path),
       folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
+    },
+    clipboard: {
+      readText: async () => platform.copied,
+      clear: () => {
+        platform.copied = '';
+      },
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
     findProxy: async () => 'DIRECT',

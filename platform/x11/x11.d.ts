@@ -83,6 +83,8 @@ declare module 'x11' {
       length: number,
       answer: Answer<Property>,
     ): void;
+    SetSelectionOwner(wid: number, selection: number, time: number): void;
+    ConvertSelection(wid: number, selection: number, target: number, property: number, time: number): void;
     SendClientMessage(
       to: number,
       about: number,

@@ -7,6 +7,11 @@ import { sceneCalled } from '../../../dev/backend/scenes.ts';
 import { createSimulation, type Simulation } from '../../../dev/backend/simulation.ts';
 import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
 import { routeStatusMessage, updateReport } from '../../../host/push/statusRoutes.ts';
+import type { Services } from '../../../host/services.ts';
+import { createZivraAccess, type ZivraAccess } from '../../../host/tools/zivra/access.ts';
+import { createZivraCapabilities } from '../../../host/tools/zivra/capabilities.ts';
+import { createZivraChat } from '../../../host/tools/zivra/chat.ts';
+import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
@@ -30,18 +35,23 @@ export function installBrowserBackend(): void {
   const scene = sceneCalled(sessionStorage.getItem(SCENE_KEY) ?? 'account');
 
   const fake = createFakeBridge();
+  const zivra = answerForZivra(fake);
   globalThis.simulation = createSimulation({
     clock: systemClock,
     disk: sessionDisk,
-    push: (socket, message) => routePush(fake.push, socket, message),
+    push: (socket, message) => routePush(fake.push, zivra, socket, message),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
     signInPage: '',
+    companyServer: location.origin,
   });
   answerForHost(fake);
   globalThis.desktopBridge = {
     ...fake.bridge,
     restartApp: () => location.reload(),
+    send: (channel, ...data) => {
+      if (channel === 'report-active-account') zivra.onReportActiveAccount(data[0]);
+    },
     startAdAuth: () => void signIn(fake),
   };
 }
@@ -54,7 +64,7 @@ const sessionDisk: Disk = {
 };
 
 /** Leads a push to the pages by the host's own routes. */
-function routePush(push: FakeBridge['push'], socket: PushSocket, message: BackendRecord): void {
+function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSocket, message: BackendRecord): void {
   if (socket === 'vxrnetworks') {
     const update = updateReport(message, socket, Date.now());
     if (update) push('update-download-event', update);
@@ -65,6 +75,8 @@ function routePush(push: FakeBridge['push'], socket: PushSocket, message: Backen
     if ('send' in step) push(step.send, step.payload);
     else if (step.act === 'reloadMainWindow') location.reload();
     else if (step.act === 'showLinkInspectorFor') push('inspect-link', { link: String(message.link) });
+    else if (step.act === 'receiveZivraPolicy') zivra.receiveZivraPolicy(...step.args);
+    else if (step.act === 'zivraLinkLost') zivra.zivraLinkLost();
   }
 }
 
@@ -145,15 +157,24 @@ function answerForHost({ host, push }: FakeBridge): void {
 
   host('get-system-settings-targets', () => ['notifications']);
   host('open-system-settings', () => true);
-  host('get-zivra-access', () => ({
-    accountKey: 'ana.ruiz@acme.example|acme-industries',
-    accountKnown: true,
-    enabled: false,
-    status: 'not_set_up',
-    blocked: null,
-    connections: [],
-    defaultConnectionId: '',
-    defaultModelId: '',
-    zivraVersion: '',
-  }));
+}
+
+const NO_WINDOW = {} as DesktopWindow;
+
+/** The assistant's part of the host needs no desktop, and runs as it is. */
+function answerForZivra({ host, push }: FakeBridge): ZivraAccess {
+  const services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'> = {
+    backend: { sendPythonRequest: (request) => globalThis.simulation.answer(request) },
+    broadcastToRenderer: push,
+    log: { devLog() {}, devWarn: console.warn, devError: console.error, logStartup() {} },
+  };
+  const access = createZivraAccess(services, { closeWidgetWindow: () => true });
+  const chat = createZivraChat(services, access, (address, options) =>
+    globalThis.simulation.answerForCompany(new Request(address, options)),
+  );
+  const capabilities = createZivraCapabilities(services, access, { windows: [] });
+  host('get-zivra-access', access.handlers.requests['get-zivra-access']);
+  host('zivra-chat', (request) => chat.handlers.requests['zivra-chat'](NO_WINDOW, request));
+  host('zivra-run-capability', (run) => capabilities.handlers.requests['zivra-run-capability'](NO_WINDOW, run));
+  return access;
 }

@@ -2,9 +2,11 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { installFakeLocks } from '../../testing/fakeLocks.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
 import { createStore } from '../store.ts';
+import { zivraStorageId } from '../tools/zivra/accountStorage.ts';
 import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import { AccountGate } from './AccountGate.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate } from './accountGateStore.ts';
@@ -69,18 +71,6 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
-test('an account that is added takes the place of the connected one, and its tunnel goes down', async () => {
-  const root = open({ rawStatusLabel: 'CONNECTED' });
-  await press(/^Add account/);
-  fillForm();
-  fake.backend('/client_login', {});
-  fake.backend('/available_accounts', { accounts: [raw('ben'), raw('ann', true)] });
-  fake.backend('/disconnect_force', {});
-  await press('Add account');
-  expect(fake.calls.at(-1)?.path).toBe('/disconnect_force');
-  expect(root.enterApp).toHaveBeenCalledTimes(1);
-});
-
 test('choosing another account waits for the tunnel to go down; choosing the same one goes back', async () => {
   let switched = () => {};
   fake.backend('/disconnect_force', () => new Promise((done) => (switched = () => done({}))));
@@ -122,6 +112,9 @@ test('removing an account asks first, and tells why it failed', async () => {
   expect(screen.getByRole('alert').textContent).toBe('Store is locked');
 
   updateAccountGate({ error: 'The last switch failed' });
+  installFakeLocks();
+  const conversations = `vxr.widget.${zivraStorageId('ann@acme.example|ann')}.conversations`;
+  localStorage.setItem(conversations, '[]');
   fake.backend('/remove_account', {});
   fake.backend('/available_accounts', { accounts: [raw('ben', true)] });
   await press('Remove');
@@ -129,6 +122,7 @@ test('removing an account asks first, and tells why it failed', async () => {
   const { json } = fake.calls.find(({ path }) => path === '/remove_account') ?? {};
   expect(json).toEqual({ email: 'ann@acme.example', company_name: 'ann', device_id: 'd' });
   expect(root.accountNotice.getState()).toBe('removed');
+  expect(localStorage.getItem(conversations)).toBeNull();
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(screen.queryByRole('alert')).toBeNull();
 });

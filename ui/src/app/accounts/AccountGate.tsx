@@ -1,17 +1,19 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
-import { AddIcon, DeleteIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
+import { AddIcon, DeleteIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiBackLink } from '../kit/page/Controls.tsx';
 import { UiSpinner } from '../kit/page/Marks.tsx';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
-import { errorText } from '../requests.ts';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
+import { clearZivraHistoryForAccount } from '../tools/zivra/accountStorage.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { useRoot } from '../useRoot.ts';
 import { hasTunnel } from '../vpn/connectionStatus.ts';
@@ -53,13 +55,10 @@ export function AccountGate() {
       const list = await registerAccount(gate.form);
       root.accounts.adopt(list);
       updateAccountGate(BACK_TO_LIST);
-      // The new account is the active one now: a tunnel of the last one would stay up unseen.
-      if (hasTunnel(root.network.getState()) && list.selectedAccount?.id !== selectedAccount?.id)
-        await forceDisconnect();
       root.accountNotice.setState('added');
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.registrationFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
     } finally {
       updateAccountGate({ busy: false });
     }
@@ -77,7 +76,7 @@ export function AccountGate() {
       updateAccountGate(BACK_TO_LIST);
       root.enterApp();
     } catch (failure) {
-      updateAccountGate({ error: errorText(failure) || t('accountGate.errors.switchFailed') });
+      updateAccountGate({ error: shownError(failure, t('accountGate.errors.switchFailed')) });
     } finally {
       updateAccountGate({ busy: false, switching: null });
     }
@@ -189,6 +188,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
     // Without its account a tunnel would stay up, and nothing would be left to end it with.
     if (hasTunnel(root.network.getState()) && isSelected(account)) await forceDisconnect();
     const list = await removeAccount(account);
+    void clearZivraHistoryForAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });
     root.accounts.adopt(list);
@@ -197,7 +197,17 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
   };
   return (
     <>
-      <UiPageTitle title={t('accounts.list.title')} subtitle={t('accounts.list.subtitle')} />
+      <UiPageTitle
+        title={t('accounts.list.title')}
+        subtitle={t('accounts.list.subtitle')}
+        action={
+          selectedAccount && (
+            <TkButton icon={NetworkIcon} disabled={busy} onClick={root.openProfiles}>
+              {t('shell.profiles.title')}
+            </TkButton>
+          )
+        }
+      />
       {children}
       <ul className="accounts-list">
         {[...accounts]

@@ -3,9 +3,18 @@
 import { t } from 'i18next';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
-import { type AccountData, type AccountList, type AccountRecord, loadAccounts, switchAccount } from './accounts.ts';
+import {
+  type AccountData,
+  type AccountList,
+  type AccountRecord,
+  loadAccounts,
+  selectAccountGateway,
+  shownGateway,
+  switchAccount,
+} from './accounts.ts';
 
 /** Shorter, and the screen that says so would only flicker. */
 export const MIN_ACCOUNTS_LOADING_MS = 1000;
@@ -28,7 +37,10 @@ export interface AccountListController extends Readable<AccountListState> {
   /** Adopts a list that was read elsewhere. */
   adopt(list: AccountList): void;
   switchTo(account: AccountRecord, options: { disconnectFirst: boolean }): Promise<AccountList>;
-  setGateway(account: Partial<AccountRecord>, gateway: string): void;
+  /** The selected account's. It shows at once; what the backend refuses is taken back. */
+  chooseGateway(gateway: string): void;
+  /** Settles once every choice has been answered. */
+  gatewayChosen(): Promise<void>;
   /** The backend is back: a list that could not be read is asked for at once. */
   retryNow(): void;
   dispose(): void;
@@ -46,6 +58,10 @@ export function createAccountList(clock: Clock): AccountListController {
   let switching = false;
   /** Account id -> the gateway chosen since the list was last asked for: its answer may not know of it yet. */
   const lateGateways = new Map<string, string>();
+  /** Choices that the backend has not answered yet, and which gateways it has meanwhile, by account id. */
+  let openChoices = 0;
+  const taken = new Map<string, string>();
+  let choices: Promise<void> = Promise.resolve();
 
   const setData = (data: AccountData) => {
     const before = store.getState();
@@ -68,24 +84,43 @@ export function createAccountList(clock: Clock): AccountListController {
     try {
       const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
       if (current()) adopt(list);
-      for (const [id, gateway] of lateGateways) setGateway({ id }, gateway);
+      for (const [id, gateway] of lateGateways) setGateway(id, gateway);
       return list;
     } catch (error) {
-      const reason = error instanceof Error ? error.message : t('accountGate.errors.loadFailed');
-      if (current()) setData({ status: 'error', error: reason, accounts: [], selectedAccount: null });
+      const reason = shownError(error, t('accountGate.errors.loadFailed'));
+      // The accounts read last stay: without them, nobody could end the tunnel any more.
+      if (current()) setData({ ...store.getState().data, status: 'error', error: reason });
       return null;
     } finally {
       store.setState({ ...store.getState(), verifying: false });
     }
   }
 
-  function setGateway({ id }: Partial<AccountRecord>, gateway: string) {
-    if (!id) return;
+  function setGateway(id: string, gateway: string) {
     lateGateways.set(id, gateway);
     const { data } = store.getState();
     const chosen = <A extends AccountRecord | null>(account: A): A =>
       account?.id === id ? { ...account, activeGateway: gateway } : account;
     setData({ ...data, accounts: data.accounts.map(chosen), selectedAccount: chosen(data.selectedAccount) });
+  }
+
+  function chooseGateway(gateway: string) {
+    const account = store.getState().data.selectedAccount;
+    if (!account) return;
+    const { id } = account;
+    if (!taken.has(id)) taken.set(id, shownGateway(account));
+    openChoices += 1;
+    setGateway(id, gateway);
+    // One after the other, so that the last one counts.
+    choices = choices.then(async () => {
+      await selectAccountGateway(account, gateway)
+        .then(() => taken.set(id, gateway))
+        .catch(() => {});
+      openChoices -= 1;
+      if (openChoices > 0) return;
+      for (const entry of taken) setGateway(...entry);
+      taken.clear();
+    });
   }
 
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
@@ -137,7 +172,8 @@ export function createAccountList(clock: Clock): AccountListController {
     reload,
     adopt,
     switchTo,
-    setGateway,
+    chooseGateway,
+    gatewayChosen: () => choices,
     retryNow: () => void retryNow(),
     dispose: () => cancelRetry?.(),
   };

@@ -35,6 +35,11 @@ export interface AccountForm {
   enrollmentToken: string;
 }
 
+export const shownGateway = (account: AccountRecord | null): string => {
+  const { gateways = [], activeGateway = '' } = account ?? {};
+  return gateways.includes(activeGateway) ? activeGateway : (gateways[0] ?? '');
+};
+
 export const trimText = (value: unknown): string => String(value ?? '').trim();
 
 export const companySlug = (name: unknown): string => trimText(name).replace(/\s+/g, '-').toLowerCase();

@@ -1,7 +1,7 @@
 /** The QR code that enrols an authenticator app for an account. */
 import { t } from 'i18next';
 import type { AccountQrRequest, TotpQrEvent } from '../../../../contract/index.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import type { AccountRecord } from './accounts.ts';
 
@@ -50,7 +50,7 @@ export function createEnrolmentQr(reloadAccounts: () => void): EnrolmentQr {
       if (reply.ok && reply.b64) return pngAddress(reply.b64);
       return `${QR_ERROR}${(!reply.ok && reply.error) || 'QR code not found'}`;
     } catch (error) {
-      return `${QR_ERROR}${errorText(error) || 'Unexpected error'}`;
+      return `${QR_ERROR}${shownError(error, 'Unexpected error')}`;
     }
   }
 

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
 import { openExternalLink } from '../externalLinks.ts';
 import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
-import { useDialogEnterKey } from '../kit/dialog/keys.ts';
+import { useDialogEnterKey, useKeyDown } from '../kit/dialog/keys.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../kit/icons.ts';
 import { UiTextLink } from '../kit/page/Controls.tsx';
@@ -13,6 +13,16 @@ import { TkButton } from '../kit/tool/Buttons.tsx';
 import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
 import './intro.css';
 import './points.css';
+
+/** How far a key scrolls, in parts of what is seen at a time. */
+const SCROLL_KEYS: Partial<Record<string, number>> = {
+  ArrowDown: 0.15,
+  ArrowUp: -0.15,
+  PageDown: 0.9,
+  PageUp: -0.9,
+  End: 100,
+  Home: -100,
+};
 
 interface PrivacyNoticeProps {
   presence?: PresenceState;
@@ -28,6 +38,14 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
   const listening = active && presence !== 'leaving';
   useDialogFocusTrap(layer, listening, mainButton);
   useDialogEnterKey(layer, listening, onClose);
+
+  // The focus stays on the buttons, which do not scroll. In a wide window only the panels do.
+  const body = useRef<HTMLDivElement>(null);
+  const panels = useRef<HTMLDivElement>(null);
+  useKeyDown(listening, ({ key }) => {
+    const part = SCROLL_KEYS[key] ?? 0;
+    for (const { current: box } of [body, panels]) if (part) box?.scrollBy({ top: part * box.clientHeight });
+  });
   return (
     <div
       ref={layer}
@@ -39,7 +57,7 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
       data-window-drag
     >
       <div className="intro-notice__card">
-        <div className="intro-notice__body">
+        <div ref={body} className="intro-notice__body">
           <div className="intro-notice__lead">
             <CircuitShieldEmblem className="intro-notice__emblem" emblem="hand" />
             <h1 className="intro-headline" id={headingId}>
@@ -49,7 +67,7 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
             </h1>
             <p className="intro-page__text">{t('intro.privacy.subtitle')}</p>
           </div>
-          <div className="intro-notice__panels">
+          <div ref={panels} className="intro-notice__panels">
             <PrivacyNoticePanel
               icon={ComputerIcon}
               title={t('intro.privacy.onDevice.title')}

@@ -1,5 +1,5 @@
 import type { TextKey } from '../i18n.ts';
-import { HomeIcon, type IconComponent, NetworkIcon, SecurityIcon, SettingsIcon, ToolsIcon } from '../kit/icons.ts';
+import { GlobeIcon, HomeIcon, type IconComponent, SecurityIcon, SettingsIcon, ToolsIcon } from '../kit/icons.ts';
 import type { NavPage } from '../routes.ts';
 
 export const INTRO_PAGES = [
@@ -25,7 +25,7 @@ export const headlineSeparator = (language: string): string => (/^zh/i.test(lang
 export const PAGE_TIPS: Record<NavPage, { icon: IconComponent; title: TextKey; text: TextKey }> = {
   home: { icon: HomeIcon, title: 'intro.tips.home.title', text: 'intro.tips.home.text' },
   security: { icon: SecurityIcon, title: 'intro.tips.security.title', text: 'intro.tips.security.text' },
-  network: { icon: NetworkIcon, title: 'intro.tips.network.title', text: 'intro.tips.network.text' },
+  network: { icon: GlobeIcon, title: 'intro.tips.network.title', text: 'intro.tips.network.text' },
   widgets: { icon: ToolsIcon, title: 'intro.tips.tools.title', text: 'intro.tips.tools.text' },
   settings: { icon: SettingsIcon, title: 'intro.tips.settings.title', text: 'intro.tips.settings.text' },
 };

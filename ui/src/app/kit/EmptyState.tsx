@@ -1,5 +1,6 @@
 import type { IconComponent } from './icons.ts';
 import { UiDisc } from './page/Marks.tsx';
+import './emptyState.css';
 
 interface EmptyStateProps {
   Icon: IconComponent;

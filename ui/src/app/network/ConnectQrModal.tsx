@@ -1,25 +1,18 @@
 import { useTranslation } from 'react-i18next';
-import type { TextKey } from '../i18n.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
+import { runtimeText } from './runtimeText.ts';
 import '../kit/dialog/qrDialog.css';
-
-/** The runtime's own words, in the user's language. */
-const ERROR_TEXT: Record<string, TextKey> = {
-  'QR code is unavailable for this profile.': 'shell.network.qr.unavailableForProfile',
-  'Failed to load QR code.': 'shell.network.qr.loadFailed',
-};
 
 /** The code to scan before a profile connects for the first time. */
 export function ConnectQrModal() {
   const { t } = useTranslation();
   const { network } = useRoot();
   const { connectQrLoading, connectQrImageUrl, connectQrError } = useStore(network);
-  const known = ERROR_TEXT[connectQrError];
   const body = () => {
     if (connectQrLoading) return <p>{t('shell.network.qr.loading')}</p>;
-    if (connectQrError) return <p className="qr-dialog__error">{known ? t(known) : connectQrError}</p>;
+    if (connectQrError) return <p className="qr-dialog__error">{runtimeText(connectQrError)}</p>;
     if (!connectQrImageUrl) return <p>{t('shell.network.qr.unavailable')}</p>;
     return <img className="qr-dialog__image" src={connectQrImageUrl} alt={t('shell.network.qr.imageAlt')} />;
   };

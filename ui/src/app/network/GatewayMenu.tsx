@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { overlayRoot } from '../kit/dialog/overlays.ts';
-import { CheckIcon, ChevronDownIcon, NetworkIcon } from '../kit/icons.ts';
+import { CheckIcon, ChevronDownIcon, GlobeIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { type PopoverPlacement, placeAnchoredPopover } from '../kit/popover/placeAnchoredPopover.ts';
 import { useDismiss } from '../kit/popover/useDismiss.ts';
@@ -62,7 +62,7 @@ export function GatewayMenu({ gateways, selected, locked, onSelect }: GatewayMen
         aria-expanded={choosable ? isOpen : undefined}
         onClick={toggle}
       >
-        <UiDisc Icon={NetworkIcon} tone={gateways.length > 0 ? 'cyan' : 'soft'} size={34} />
+        <UiDisc Icon={GlobeIcon} tone={gateways.length > 0 ? 'cyan' : 'soft'} size={34} />
         <span className="network-gateway__text">
           <span className="network-gateway__caption">{t('shell.network.gateway')}</span>
           <span
@@ -150,7 +150,7 @@ function GatewayList({ gateways, selected, onSelect, placement, block, close }: 
         {shown.length === 0 && <p className="gateway-menu__empty">{t('shell.kit.noMatches')}</p>}
         {shown.map((gateway) => {
           const isSelected = gateway === selected;
-          const Icon = isSelected ? CheckIcon : NetworkIcon;
+          const Icon = isSelected ? CheckIcon : GlobeIcon;
           return (
             <button
               key={gateway}

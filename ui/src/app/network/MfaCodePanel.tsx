@@ -2,8 +2,8 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, use
 import { useTranslation } from 'react-i18next';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
-import { WRONG_MFA_CODE } from '../vpn/connectAssist.ts';
 import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.ts';
+import { runtimeText } from './runtimeText.ts';
 
 interface MfaCodePanelProps {
   submitting: boolean;
@@ -95,11 +95,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
         role={error ? 'alert' : undefined}
         aria-hidden={!error}
       >
-        {error
-          ? error === WRONG_MFA_CODE
-            ? t('shell.network.mfa.wrongCode')
-            : error
-          : t('shell.network.mfa.invalidCode')}
+        {error ? runtimeText(error) : t('shell.network.mfa.invalidCode')}
       </p>
       {!hasProgress && (
         <TkButton variant="primary" busy={submitting} disabled={!isComplete(code)} onClick={submit}>

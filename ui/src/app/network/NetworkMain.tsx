@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shownGateway } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
@@ -12,7 +13,7 @@ import { GatewayMenu } from './GatewayMenu.tsx';
 import { MfaCodePanel } from './MfaCodePanel.tsx';
 import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
 import { NetworkPowerButton } from './PowerButton.tsx';
-import { shownGateway, useGatewayChoice } from './useGatewayChoice.ts';
+import { runtimeText } from './runtimeText.ts';
 
 const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   CONNECTED: 'shell.network.status.connected',
@@ -28,7 +29,6 @@ export function NetworkMain() {
   const account = useStore(accounts, ({ data }) => data.selectedAccount);
   const hasProfile = useStore(startup, ({ bootstrap }) => bootstrap.selectedProfile !== null);
   const { t } = useTranslation();
-  const chooseGateway = useGatewayChoice();
   useFailedDisconnect(state);
   const { isAwaitingMfa, connectProgress: progress } = state;
   const hasProgress = progress.active || progress.leaving;
@@ -56,6 +56,7 @@ export function NetworkMain() {
           status={tone}
           busy={state.isPreparingConnect}
           disabled={state.powerButtonDisabled || gateways.length === 0 || !hasProfile}
+          reason={hasProfile ? '' : t('shell.profiles.emptyCopy')}
           onToggle={network.toggleConnection}
         />
         <NetworkAccountPill account={account} onOpen={openAccounts} onShowQr={enrolmentQr.handleShowQr} />
@@ -65,7 +66,7 @@ export function NetworkMain() {
             gateways={gateways}
             selected={shownGateway(account)}
             locked={tone !== 'disconnected' || isDisconnecting}
-            onSelect={chooseGateway}
+            onSelect={accounts.chooseGateway}
           />
         )}
         {isAwaitingMfa && (
@@ -97,7 +98,8 @@ export function NetworkMain() {
 function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   const before = useRef(statusTone);
   useEffect(() => {
-    if (before.current === 'disconnected' && statusTone === 'connected') toastStore.show(lastError, { tone: 'error' });
+    if (before.current === 'disconnected' && statusTone === 'connected')
+      toastStore.show(runtimeText(lastError), { tone: 'error' });
     before.current = statusTone;
   }, [statusTone, lastError]);
 }

@@ -109,7 +109,7 @@ test('a refused gateway is taken back, unless another has been chosen since', as
   await act(async () => refusals[0]?.());
   expect(screen.getByRole('button', { name: 'Gateway: Paris' })).toBeTruthy();
   await act(async () => refusals[1]?.());
-  expect(screen.getByRole('button', { name: 'Gateway: Madrid' })).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'Gateway: Frankfurt' })).toBeTruthy();
 });
 
 test('many gateways are filtered, and the arrow keys stop at the ends', () => {

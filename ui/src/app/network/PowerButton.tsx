@@ -2,6 +2,7 @@ import { type CSSProperties, type MouseEvent, type PointerEvent, useEffect, useR
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { PowerIcon } from '../kit/icons.ts';
+import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
 import './powerButton.css';
 
@@ -12,13 +13,15 @@ const CELEBRATION_THROTTLE_MS = 1250;
 interface NetworkPowerButtonProps {
   status: ConnectionTone;
   disabled: boolean;
+  /** Why it is, if that is not to be seen. */
+  reason: string;
   /** A press has been taken, and its work has not shown yet. */
   busy: boolean;
   onToggle: () => void;
 }
 
 /** The one control that matters: connects, aborts and disconnects. */
-export function NetworkPowerButton({ status, disabled, busy, onToggle }: NetworkPowerButtonProps) {
+export function NetworkPowerButton({ status, disabled, reason, busy, onToggle }: NetworkPowerButtonProps) {
   const { t } = useTranslation();
   const [pressed, press] = useMoment(PRESS_MS);
   const celebrating = useCelebration(status);
@@ -48,8 +51,10 @@ export function NetworkPowerButton({ status, disabled, busy, onToggle }: Network
       style={{ '--power-mx': '50%', '--power-my': '50%' } as CSSProperties}
       aria-label={t('shell.network.powerToggle')}
       aria-disabled={disabled}
-      tabIndex={disabled ? -1 : 0}
-      onClick={disabled ? undefined : toggle}
+      aria-description={reason || undefined}
+      title={reason || undefined}
+      tabIndex={disabled && !reason ? -1 : 0}
+      onClick={disabled ? () => toastStore.show(reason, { tone: 'info' }) : toggle}
       onPointerMove={follow}
     >
       <span className="power-button__ring" />

@@ -2,7 +2,7 @@ import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { delay } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Store } from '../store.ts';
 import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';
 import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
@@ -79,7 +79,7 @@ export class LiveLogFeed {
       const before = this.state.getState();
       // Lines that can be read are worth more than the news that no others came.
       if (round !== this.#round || before.lines.length > 0) return;
-      this.state.setState({ ...before, loading: false, error: errorText(error) || LIVE_LOGS_LOAD_ERROR });
+      this.state.setState({ ...before, loading: false, error: shownError(error, LIVE_LOGS_LOAD_ERROR) });
     }
   }
 

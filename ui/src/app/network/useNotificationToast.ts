@@ -10,21 +10,17 @@ const TOAST_MS = 15_000;
  * notifications; what comes in meanwhile is not shown later.
  */
 export function useNotificationToast(canShow: boolean): [NotificationItem | null, () => void] {
-  const { notifications, signIn } = useRoot();
+  const { notifications } = useRoot();
   const latest = useStore(notifications, (state) => state.latestIncomingNotification);
   const key = useStore(notifications, (state) => state.latestIncomingEventKey);
-  // A directory sign-in just failed: the notification about it is shown even if it is not new.
-  const authFailed = useStore(signIn.failurePending);
   const [toast, setToast] = useState<NotificationItem | null>(null);
   const seen = useRef(key);
 
   useEffect(() => {
-    const isNew = key !== 0 && key !== seen.current;
-    const isAwaited = authFailed && canShow && latest !== null;
-    if (isNew || isAwaited) seen.current = key;
-    if (canShow && latest && (isNew || isAwaited)) setToast(latest);
-    if (isAwaited) signIn.failurePending.setState(false);
-  }, [key, latest, canShow, authFailed, signIn]);
+    const isNew = key !== seen.current;
+    seen.current = key;
+    if (isNew && canShow && latest) setToast(latest);
+  }, [key, latest, canShow]);
 
   if (toast && !canShow) setToast(null);
   useEffect(() => {

@@ -12,7 +12,7 @@ import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
-import { countNotifications, notificationSignature } from './notification.ts';
+import { countNotifications, notificationKeys } from './notification.ts';
 import { NOTIFICATIONS_PAGE_SIZE } from './notificationRequests.ts';
 import { useMinuteClock } from './useMinuteClock.ts';
 
@@ -37,6 +37,7 @@ function NotificationList() {
   const { t } = useTranslation();
   const now = useMinuteClock();
   const [openCard, setOpenCard] = useState('');
+  const keys = notificationKeys(items);
   const isEmpty = items.length === 0;
   const canShowLess = items.length > NOTIFICATIONS_PAGE_SIZE;
   return (
@@ -63,16 +64,16 @@ function NotificationList() {
       {!isEmpty && (
         <UiCard padding={0} className="ox-notifications__card">
           {items.map((notification, index) => {
-            const signature = notificationSignature(notification);
-            const expanded = signature === openCard;
+            const key = keys[index] ?? '';
+            const expanded = key === openCard;
             return (
-              <Fragment key={signature}>
+              <Fragment key={key}>
                 {index > 0 && <UiDivider inset={56} />}
                 <NotificationCard
                   notification={notification}
                   expanded={expanded}
                   now={now}
-                  onOpen={() => setOpenCard(expanded ? '' : signature)}
+                  onOpen={() => setOpenCard(expanded ? '' : key)}
                   onDelete={(id) => void notifications.deleteNotification(id)}
                 />
               </Fragment>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { countNotifications, normalizeNotification } from './notification.ts';
+import { countNotifications, normalizeNotification, notificationKeys } from './notification.ts';
 import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
 
 test('a notification is read from a record, from JSON and from what Python prints', () => {
@@ -22,6 +22,13 @@ test('a kind that nobody knows counts as an error', () => {
     warnings: 1,
     errors: 2,
   });
+});
+
+test('notifications that are alike have keys of their own, and keep them when another comes in', () => {
+  const alike = { id: 0, notification_type: 'error', message: 'Gateway is down', date: '2025-03-01 09:30' };
+  const keys = notificationKeys([alike, alike]);
+  expect(new Set(keys).size).toBe(2);
+  expect(notificationKeys([alike, alike, alike]).slice(1)).toEqual(keys);
 });
 
 test('a day that no calendar has is shown as it was written', () => {

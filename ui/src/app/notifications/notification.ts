@@ -37,6 +37,16 @@ export function normalizeNotification(raw: unknown): NotificationItem | null {
 /** What tells one notification from another: the backend may use an id again. */
 export const notificationSignature = ({ id, date, message }: NotificationItem): string => `${id}:${date}:${message}`;
 
+/** A key for each card of a list: without ids, two that came in the same minute may be alike. */
+export function notificationKeys(items: readonly NotificationItem[]): string[] {
+  const signatures = items.map(notificationSignature);
+  // Counted from the oldest, so that an arrival changes no other's key.
+  return signatures.map((signature, at) => {
+    const older = signatures.slice(at + 1).filter((other) => other === signature).length;
+    return older > 0 ? `${signature}#${older}` : signature;
+  });
+}
+
 export const notificationListSignature = (items: readonly NotificationItem[]): string =>
   items.map(notificationSignature).join('|');
 

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createStore, type Store } from '../store.ts';
 import {
@@ -6,6 +7,8 @@ import {
   type NotificationFilter,
   type NotificationsController,
 } from './notificationsRuntime.ts';
+
+beforeAll(speakEnglish);
 
 let fake: FakeBridge;
 let controller: NotificationsController;

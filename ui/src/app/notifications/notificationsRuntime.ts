@@ -1,5 +1,6 @@
 /** The main window's notifications: what is shown of them, and what has come in since the user last looked. */
-import { errorText } from '../requests.ts';
+import { t } from 'i18next';
+import { shownError } from '../shownError.ts';
 import { createStore, endAll, type Readable } from '../store.ts';
 import { type NotificationItem, notificationListSignature, notificationSignature } from './notification.ts';
 import {
@@ -79,7 +80,7 @@ export function createNotificationsRuntime(
     change({ loading: true, error: '' });
     const result = load(count)
       .catch((error) => {
-        change({ error: errorText(error) || 'Unable to load notifications.' });
+        change({ error: shownError(error, t('notifications.failed.load')) });
         return [];
       })
       .finally(() => {
@@ -155,7 +156,7 @@ export function createNotificationsRuntime(
       await postDeleteNotification(id);
       reload(() => record.getState().limit);
     } catch (error) {
-      change({ error: errorText(error) || 'Unable to delete notification.' });
+      change({ error: shownError(error, t('notifications.failed.delete')) });
     }
   }
 
@@ -165,7 +166,7 @@ export function createNotificationsRuntime(
       change({ latestIncomingNotification: null, hasUnreadBadge: false });
       reload(() => NOTIFICATIONS_PAGE_SIZE);
     } catch (error) {
-      change({ error: errorText(error) || 'Unable to delete notifications.' });
+      change({ error: shownError(error, t('notifications.failed.deleteAll')) });
     }
   }
 

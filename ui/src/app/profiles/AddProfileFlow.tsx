@@ -1,4 +1,5 @@
 import { type DragEvent, type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { FileIcon, ImportIcon } from '../kit/icons.ts';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { classNames } from '../kit/tones.ts';
@@ -18,9 +19,10 @@ interface AddProfileFlowProps {
 
 /** Four ways to a new profile. */
 export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFlowProps) {
+  const { t } = useTranslation();
   const methods = addProfileMethods.filter(({ id }) => id !== 'local-ad' || hasLocalAd);
   const selected = findAddProfileMethod(methods, asked);
-  const { id: method, description, signIn } = selected;
+  const { id: method } = selected;
   const error = flow.error && (
     <p className="profiles-error" role="alert">
       {flow.error}
@@ -28,22 +30,22 @@ export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFl
   );
   return (
     <>
-      <ProfilesHead title="Add New Profile" onBack={flow.showMain} />
+      <ProfilesHead title={t('shell.profiles.new.title')} onBack={flow.showMain} />
       <ProfileMethodSelector methods={methods} selected={selected} onSelect={flow.startAdding} />
-      <p className="profiles-copy">{description}</p>
+      <p className="profiles-copy">{t(`shell.profiles.methods.${method}.text`)}</p>
       {method === 'automatic' && <AutomaticForm flow={flow}>{error}</AutomaticForm>}
       {method === 'import' && <ImportForm flow={flow}>{error}</ImportForm>}
-      {signIn && (
+      {(method === 'ad' || method === 'local-ad') && (
         <div className="tk-form">
-          <p className="profiles-copy">{signIn}</p>
+          <p className="profiles-copy">{t(`shell.profiles.methods.${method}.signIn`)}</p>
           {error}
           {method === 'ad' ? (
             <TkButton variant="primary" busy={flow.busy} onClick={flow.startMicrosoftAd}>
-              {flow.busy ? 'Opening...' : 'Log In with AD'}
+              {t(flow.busy ? 'files.drive.opening' : 'shell.profiles.new.signIn')}
             </TkButton>
           ) : (
             <TkButton variant="primary" busy={flow.busy} onClick={flow.startLocalAd}>
-              {flow.busy ? 'Loading...' : 'Use Local AD'}
+              {t(flow.busy ? 'common.loading' : 'shell.profiles.new.useLocalAd')}
             </TkButton>
           )}
         </div>
@@ -59,6 +61,7 @@ interface MethodFormProps {
 }
 
 function AutomaticForm({ flow, children }: MethodFormProps) {
+  const { t } = useTranslation();
   const field = (name: keyof EnrolmentForm) => ({
     name,
     value: flow.form[name],
@@ -69,18 +72,19 @@ function AutomaticForm({ flow, children }: MethodFormProps) {
   });
   return (
     <TkForm busy={flow.busy} onSubmit={flow.submitAutomatic}>
-      <OutlinedField label="Your Email" type="email" {...field('email')} />
-      <OutlinedField label="Company ID" {...field('companyid')} />
-      <OutlinedField label="License ID" {...field('licenseid')} />
+      <OutlinedField label={t('shell.profiles.new.email')} type="email" {...field('email')} />
+      <OutlinedField label={t('shell.profiles.new.companyId')} {...field('companyid')} />
+      <OutlinedField label={t('shell.profiles.new.licenseId')} {...field('licenseid')} />
       {children}
       <TkButton variant="primary" type="submit" busy={flow.busy}>
-        {flow.busy ? 'Loading...' : 'Next'}
+        {t(flow.busy ? 'common.loading' : 'shell.network.mfa.next')}
       </TkButton>
     </TkForm>
   );
 }
 
 function ImportForm({ flow, children }: MethodFormProps) {
+  const { t } = useTranslation();
   const [file, setFile] = useState<File | null>(null);
   const [isOver, setOver] = useState(false);
   const take = (chosen: File | null | undefined) => {
@@ -122,13 +126,13 @@ function ImportForm({ flow, children }: MethodFormProps) {
           <Icon />
         </span>
         <span className="tk-drop__copy">
-          <strong>{file?.name ?? 'Drag & Drop To Upload File'}</strong>
-          <small>or browse file</small>
+          <strong>{file?.name ?? t('shell.profiles.new.drop')}</strong>
+          <small>{t('shell.profiles.new.browse')}</small>
         </span>
       </label>
       {children}
       <TkButton variant="primary" disabled={!file} busy={flow.busy} onClick={() => file && flow.submitImport(file)}>
-        {flow.busy ? 'Importing...' : 'Import'}
+        {t(flow.busy ? 'shell.profiles.new.importing' : 'shell.profiles.new.import')}
       </TkButton>
     </div>
   );

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { BadgeIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
@@ -15,13 +16,14 @@ interface ChooseCertificateFlowProps {
 }
 
 export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificateFlowProps) {
+  const { t } = useTranslation();
   const { options, selectedKey, method } = view;
   const selected = options.find((option) => option.key === selectedKey);
   const [looked, setLooked] = useState<CertificateOption | null>(null);
   const described = looked ?? selected;
   return (
     <>
-      <ProfilesHead title="Select A Certificate" onBack={() => flow.show({ name: 'add', method })} />
+      <ProfilesHead title={t('shell.profiles.new.choose')} onBack={() => flow.show({ name: 'add', method })} />
       <ul className="profiles-grid">
         {options.map((option) => {
           const isAdded = isCertificateAdded(profiles, option);
@@ -42,7 +44,7 @@ export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificat
                 <UiDisc Icon={BadgeIcon} tone={isSelected && !isAdded ? 'cyan' : 'soft'} size={28} />
                 <span className="profile-card__text">
                   <strong>{option.label}</strong>
-                  {isAdded && <span>Already added</span>}
+                  {isAdded && <span>{t('shell.profiles.new.added')}</span>}
                 </span>
               </button>
             </li>
@@ -51,15 +53,15 @@ export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificat
       </ul>
       <dl className="profiles-identity">
         <div>
-          <dt>Email</dt>
+          <dt>{t('accountGate.form.email')}</dt>
           <dd>{described?.email}</dd>
         </div>
         <div>
-          <dt>Company ID</dt>
+          <dt>{t('shell.profiles.new.companyId')}</dt>
           <dd>{described?.companyid}</dd>
         </div>
         <div>
-          <dt>License ID</dt>
+          <dt>{t('shell.profiles.new.licenseId')}</dt>
           <dd title={described?.licenseid}>{described?.licenseid}</dd>
         </div>
       </dl>
@@ -73,7 +75,7 @@ export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificat
         disabled={!selected || flow.busy || isCertificateAdded(profiles, selected)}
         onClick={() => flow.register(view)}
       >
-        Next
+        {t('shell.network.mfa.next')}
       </TkButton>
     </>
   );

@@ -1,7 +1,8 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
+import { startLanguages } from '../i18n.ts';
 import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
@@ -22,6 +23,7 @@ const startup = (queryProfiles: WindowQuery = {}): StartupData => {
 };
 
 let fake: FakeBridge;
+beforeAll(startLanguages);
 beforeEach(() => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
@@ -29,8 +31,9 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-async function open(rawStatusLabel: TunnelStatus, startupData = startup()) {
+async function open(rawStatusLabel: TunnelStatus, startupData = startup(), signInFailure: string | null = null) {
   const root = createTestRoot();
+  root.signIn.failure.setState(signInFailure);
   root.network = inState(root.network, { rawStatusLabel });
   root.startup = {
     ...inState(root.startup, startupData),
@@ -80,6 +83,18 @@ test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its p
   await press('button', 'Cancel');
   expect(root.profileWaiting.getState()).toBe(false);
   expect(root.startup.restartStartup).toHaveBeenCalledWith('profile');
+});
+
+test.each([
+  ['Account is locked', 'Account is locked'],
+  ['', 'Unable to start Microsoft AD authentication.'],
+])('a sign-in that failed with "%s" says so where the next one starts', async (reason, shown) => {
+  const root = await open('DISCONNECTED', startup(), reason);
+  expect(screen.getByRole('alert').textContent).toBe(shown);
+  expect(root.signIn.failure.getState()).toBeNull();
+  await press('button', 'Log In with AD');
+  await act(async () => fake.push('auth-started', { auth_url: 'https://login.example' }));
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Log In with AD' }).disabled).toBe(false);
 });
 
 test('a sign-in without certificates says so where the next one starts', async () => {

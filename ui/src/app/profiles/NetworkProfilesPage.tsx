@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { delay } from '../clock.ts';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
@@ -29,6 +30,7 @@ interface Question {
 
 /** The access profiles of the selected account: choose, delete and add them. */
 export default function NetworkProfilesPage() {
+  const { t } = useTranslation();
   const { startup, network, openAccounts } = useRoot();
   const { appVariables, bootstrap } = useStore(startup);
   const [qr, setQr] = useState<{ identity: ProfileIdentity; title: string } | null>(null);
@@ -76,7 +78,9 @@ export default function NetworkProfilesPage() {
             onAdd={() => flow.startAdding('automatic')}
             onSelect={(card) => setQuestion({ ask: 'select', card, isDown })}
             onDelete={(card) => setQuestion({ ask: 'delete', card, isDown })}
-            onOpenQr={(card) => setQr({ identity: card.identity, title: `${card.displayName} QR Code` })}
+            onOpenQr={(card) =>
+              setQr({ identity: card.identity, title: t('shell.profiles.qr.title', { name: card.displayName }) })
+            }
           />
         </div>
       </ViewStack>
@@ -98,21 +102,19 @@ interface ProfileConfirmDialogProps extends Question {
 }
 
 function ProfileConfirmDialog({ ask, card, isDown, onClose, onConfirm }: ProfileConfirmDialogProps) {
-  const name = card.displayName;
+  const { t } = useTranslation();
   const isDelete = ask === 'delete';
-  const selectCopy = isDown
-    ? `Select ${name} as the active profile?`
-    : `Changing to ${name} will disconnect the current VPN session first. Continue?`;
+  const selectCopy = isDown ? 'shell.profiles.confirm.select' : 'shell.profiles.confirm.change';
   return (
     <ConfirmDialog
       danger={isDelete}
-      title={isDelete ? 'Delete Profile' : 'Change Profile'}
-      copy={isDelete ? `Delete ${name}? This also removes its certificate and QR code data.` : selectCopy}
-      closeLabel="Close confirmation"
-      cancelLabel="Cancel"
-      confirmLabel={isDelete ? 'Delete Profile' : 'Select Profile'}
-      busyLabel="Working..."
-      failure={isDelete ? 'Failed to delete profile.' : 'Failed to change profile.'}
+      title={t(isDelete ? 'shell.profiles.delete' : 'shell.profiles.confirm.changeTitle')}
+      copy={t(isDelete ? 'shell.profiles.confirm.delete' : selectCopy, { name: card.displayName })}
+      closeLabel={t('settings.httpConfirm.closeLabel')}
+      cancelLabel={t('common.cancel')}
+      confirmLabel={t(isDelete ? 'shell.profiles.delete' : 'shell.profiles.select')}
+      busyLabel={t('shell.profiles.confirm.working')}
+      failure={t(isDelete ? 'shell.profiles.errors.delete' : 'shell.profiles.errors.change')}
       onClose={onClose}
       onConfirm={onConfirm}
     />

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { AccountsIcon, AddIcon, DeleteIcon, MoreIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
@@ -26,22 +27,24 @@ interface ProfileListProps {
 
 export function ProfileList(props: ProfileListProps) {
   const { cards, busy, connected, onOpenAccounts, onAdd, onSelect, onDelete, onOpenQr } = props;
+  const { t } = useTranslation();
   const [filter, setFilter] = useState('');
   const [menu, setMenu] = useState<{ card: ProfileCard; anchor: HTMLElement } | null>(null);
   const hasFilter = cards.length > FILTER_ABOVE;
+  const total = cards.length;
   const shown = hasFilter ? cards.filter((card) => matchesSearch(searchText(card), filter)) : cards;
 
   const actionsOf = (card: ProfileCard): MenuAction[] => {
     const isInUse = card.isSelected && connected;
-    const select = { id: 'select', label: 'Select Profile', Icon: SuccessIcon, run: () => onSelect(card) };
-    const qr = { id: 'qr', label: 'Open QR Code', Icon: QrCodeIcon, run: () => onOpenQr(card) };
+    const select = { id: 'select', label: t('shell.profiles.select'), Icon: SuccessIcon, run: () => onSelect(card) };
+    const qr = { id: 'qr', label: t('shell.profiles.openQr'), Icon: QrCodeIcon, run: () => onOpenQr(card) };
     return [
       ...(card.isSelected ? [] : [select]),
       ...(card.hasMfa ? [qr] : []),
       {
         id: 'delete',
-        label: isInUse ? 'Disconnect To Delete' : 'Delete Profile',
-        title: isInUse ? 'Disconnect before deleting this profile.' : 'Delete profile',
+        label: t(isInUse ? 'shell.profiles.disconnectToDelete' : 'shell.profiles.delete'),
+        title: t(isInUse ? 'shell.profiles.disconnectFirst' : 'shell.profiles.delete'),
         Icon: DeleteIcon,
         danger: true,
         disabled: isInUse,
@@ -52,10 +55,10 @@ export function ProfileList(props: ProfileListProps) {
   return (
     <>
       <UiPageTitle
-        title="Network Access Profiles"
+        title={t('shell.profiles.title')}
         action={
           <TkButton icon={AccountsIcon} onClick={onOpenAccounts}>
-            Accounts
+            {t('accounts.list.title')}
           </TkButton>
         }
       />
@@ -63,8 +66,8 @@ export function ProfileList(props: ProfileListProps) {
         <div className="profiles-filter">
           <input
             type="search"
-            placeholder={`Filter ${cards.length} profiles`}
-            aria-label="Filter profiles by name, account or gateway"
+            placeholder={t('shell.profiles.filter', { total })}
+            aria-label={t('shell.profiles.filterLabel')}
             autoComplete="off"
             spellCheck={false}
             value={filter}
@@ -76,46 +79,39 @@ export function ProfileList(props: ProfileListProps) {
               setFilter('');
             }}
           />
-          {shown.length < cards.length && (
-            <span>
-              {shown.length} of {cards.length}
-            </span>
-          )}
+          {shown.length < total && <span>{t('shell.profiles.filterCount', { visible: shown.length, total })}</span>}
         </div>
       )}
-      {shown.length === 0 && cards.length === 0 && (
-        <EmptyState
-          Icon={NetworkIcon}
-          title="No profiles added yet"
-          copy="Add a network access profile to start connecting."
-        />
+      {total === 0 && (
+        <EmptyState Icon={NetworkIcon} title={t('shell.profiles.empty')} copy={t('shell.profiles.emptyCopy')} />
       )}
-      {shown.length === 0 && cards.length > 0 && (
+      {shown.length === 0 && total > 0 && (
         <EmptyState
           Icon={NetworkIcon}
-          title="No profile matches that filter"
-          copy={`${cards.length} profiles are available. Clear the filter to see them.`}
+          title={t('shell.profiles.noMatch')}
+          copy={t('shell.profiles.noMatchCopy', { total })}
         />
       )}
       {shown.length > 0 && (
-        <ul className="profiles-grid" aria-label="Network access profiles">
+        <ul className="profiles-grid" aria-label={t('shell.profiles.title')}>
           {shown.map((card) => (
             <li key={card.key} className={classNames('profile-card', card.isSelected && 'profile-card--selected')}>
               <UiDisc Icon={NetworkIcon} tone={card.isSelected ? 'cyan' : 'soft'} size={28} />
               <div className="profile-card__text">
                 <strong title={card.displayName}>
-                  {card.displayName}
-                  {card.isDefault && ' (default)'}
+                  {card.isDefault ? t('shell.profiles.default', { name: card.displayName }) : card.displayName}
                 </strong>
                 <span className="profile-card__email" title={card.email}>
                   {card.email}
                 </span>
                 {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
-                {card.server && <span className="profile-card__route">SERVER:&nbsp;{card.server}</span>}
+                {card.server && (
+                  <span className="profile-card__route">{t('shell.profiles.server', { address: card.server })}</span>
+                )}
               </div>
               <TkIconButton
                 icon={MoreIcon}
-                label={`Open actions for ${card.displayName}`}
+                label={t('shell.profiles.actions', { name: card.displayName })}
                 aria-haspopup="menu"
                 disabled={busy}
                 onClick={({ currentTarget: anchor }) => setMenu(menu?.anchor === anchor ? null : { card, anchor })}
@@ -125,12 +121,12 @@ export function ProfileList(props: ProfileListProps) {
         </ul>
       )}
       <footer className="profiles-foot">
-        <TkButton variant="primary" icon={AddIcon} aria-label="Add network access profile" onClick={onAdd} />
+        <TkButton variant="primary" icon={AddIcon} aria-label={t('shell.profiles.add')} onClick={onAdd} />
       </footer>
       {menu && !busy && (
         <ActionsMenu
           anchor={menu.anchor}
-          label={`Open actions for ${menu.card.displayName}`}
+          label={t('shell.profiles.actions', { name: menu.card.displayName })}
           actions={actionsOf(menu.card)}
           onClose={() => setMenu(null)}
         />

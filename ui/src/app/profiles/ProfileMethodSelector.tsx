@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { ChevronDownIcon } from '../kit/icons.ts';
 import { ActionsMenu } from '../kit/popover/ActionsMenu.tsx';
 import type { AddProfileMethod, AddProfileMethodKey } from './addProfileMethods.ts';
@@ -11,6 +12,7 @@ interface ProfileMethodSelectorProps {
 
 /** The way that is taken; pressed, it shows the others. */
 export function ProfileMethodSelector({ methods, selected, onSelect }: ProfileMethodSelectorProps) {
+  const { t } = useTranslation();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   return (
     <>
@@ -22,16 +24,16 @@ export function ProfileMethodSelector({ methods, selected, onSelect }: ProfileMe
         onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
       >
         <selected.Icon size={18} />
-        {selected.label}
+        {t(`shell.profiles.methods.${selected.id}.label`)}
         <ChevronDownIcon className="profiles-method__chevron" size={16} />
       </button>
       {anchor && (
         <ActionsMenu
           anchor={anchor}
-          label="Method"
-          actions={methods.map(({ id, label, Icon }) => ({
+          label={t('shell.profiles.new.method')}
+          actions={methods.map(({ id, Icon }) => ({
             id,
-            label,
+            label: t(`shell.profiles.methods.${id}.label`),
             Icon,
             checked: id === selected.id,
             run: () => onSelect(id),

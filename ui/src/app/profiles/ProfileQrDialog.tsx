@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../kit/dialog/qrDialog.css';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { deleteProfileQrCode, fetchProfileQrCode } from '../vpn/profileRequests.ts';
 
 interface ProfileQrDialogProps {
@@ -13,6 +14,7 @@ interface ProfileQrDialogProps {
 
 /** A profile's MFA enrolment code, as far as this computer keeps one. */
 export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogProps) {
+  const { t } = useTranslation();
   const [state, setState] = useState<'loading' | 'ready' | 'deleting'>('loading');
   /** An image address; null when none is stored. */
   const [image, setImage] = useState<string | null>(null);
@@ -25,7 +27,7 @@ export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogPro
         const found = await fetchProfileQrCode(identity);
         if (isCurrent) setImage(found);
       } catch (thrown) {
-        if (isCurrent) setError(errorText(thrown) || 'Failed to load QR code.');
+        if (isCurrent) setError(shownError(thrown));
       }
       if (isCurrent) setState('ready');
     };
@@ -41,31 +43,31 @@ export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogPro
       await deleteProfileQrCode(identity);
       setImage(null);
     } catch (thrown) {
-      setError(errorText(thrown) || 'Failed to delete QR code.');
+      setError(shownError(thrown));
     }
     setState('ready');
   };
   const body = () => {
-    if (state === 'loading') return <p>Loading QR code...</p>;
+    if (state === 'loading') return <p>{t('shell.network.qr.loading')}</p>;
     if (error) return <p className="qr-dialog__error">{error}</p>;
-    if (!image) return <p>No QR code is currently stored for this profile.</p>;
-    return <img className="qr-dialog__image" src={image} alt={`${title} QR code`} />;
+    if (!image) return <p>{t('shell.profiles.qr.notStored')}</p>;
+    return <img className="qr-dialog__image" src={image} alt={title} />;
   };
   const isDeleting = state === 'deleting';
   return (
     <ModalDialog
       title={title}
-      closeLabel="Close QR code"
+      closeLabel={t('shell.profiles.qr.close')}
       busy={isDeleting}
       onClose={onClose}
       actions={
         <>
           <ModalButton disabled={isDeleting} onClick={onClose}>
-            Close
+            {t('common.close')}
           </ModalButton>
           {image && !error && (
             <ModalButton variant="danger" disabled={isDeleting} onClick={remove}>
-              {isDeleting ? 'Deleting...' : 'Delete QR Code'}
+              {t(isDeleting ? 'accountGate.totpQr.deleting' : 'shell.profiles.qr.delete')}
             </ModalButton>
           )}
         </>

@@ -1,3 +1,5 @@
+import { t } from 'i18next';
+import { useTranslation } from 'react-i18next';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { ProfilesHead } from './ProfilesHead.tsx';
 import type { AddProfileFlowState, ProfilesView } from './useAddProfile.ts';
@@ -5,9 +7,10 @@ import type { AddProfileFlowState, ProfilesView } from './useAddProfile.ts';
 type WaitingView = Extract<ProfilesView, { name: 'waiting' }>;
 
 export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; view: WaitingView }) {
+  const { t } = useTranslation();
   return (
     <>
-      <ProfilesHead title="Add New Profile" onBack={view.starting ? undefined : flow.showMain} />
+      <ProfilesHead title={t('shell.profiles.new.title')} onBack={view.starting ? undefined : flow.showMain} />
       <div className="profiles-waiting" role="status">
         <span className="profiles-waiting__dots" aria-hidden="true">
           <i />
@@ -18,13 +21,13 @@ export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; 
           <i />
           <i />
         </span>
-        <h2>Preparing New Profile</h2>
+        <h2>{t('shell.profiles.waiting.title')}</h2>
         <p className="profiles-copy">{waitingDescription(view)}</p>
       </div>
       {!view.starting && (
         <footer className="profiles-waiting__foot">
-          <TkButton onClick={flow.cancelWaiting}>Cancel</TkButton>
-          <p className="profiles-copy">Certificate will be burned if you cancel.</p>
+          <TkButton onClick={flow.cancelWaiting}>{t('common.cancel')}</TkButton>
+          <p className="profiles-copy">{t('shell.profiles.waiting.cancelNote')}</p>
         </footer>
       )}
     </>
@@ -32,14 +35,10 @@ export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; 
 }
 
 export function waitingDescription({ method, target, starting }: WaitingView): string {
-  const { label, email } = target;
+  const { label: name, email } = target;
   if (method !== 'ad' && method !== 'local-ad') {
-    return starting
-      ? `Starting certificate registration for ${email}. An email confirmation may still be required before the certificate is fetched.`
-      : `An email confirmation may be required for ${email}. Once confirmed, the certificate will be fetched automatically.`;
+    return t(starting ? 'shell.profiles.waiting.starting' : 'shell.profiles.waiting.fetching', { email });
   }
-  const signIn = method === 'ad' ? 'Microsoft AD sign-in' : 'Local AD sign-in';
-  return starting
-    ? `Starting certificate registration for ${label}. ${signIn} does not require email confirmation.`
-    : `Fetching the certificate for ${label}. Email confirmation is not required for ${signIn}.`;
+  const signIn = { name, method: t(`shell.profiles.methods.${method}.label`) };
+  return t(starting ? 'shell.profiles.waiting.startingDirectory' : 'shell.profiles.waiting.fetchingDirectory', signIn);
 }

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../testing/fakeClock.ts';
 import type { AccessProfileRecord } from '../vpn/startupSelection.ts';
@@ -6,6 +7,8 @@ import { certificateOption, firstNewCertificateKey, isCertificateAdded, queryPro
 import { enrolmentError } from './enrolmentForm.ts';
 import { awaitIssuedProfile } from './issuedCertificate.ts';
 import { buildProfileCards } from './profileCards.ts';
+
+beforeAll(speakEnglish);
 
 const laptop = { email: 'Ann@acme.example', company_id: 'c', license_id: 'l', commonname: 'laptop' };
 const added: AccessProfileRecord = { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'laptop' };

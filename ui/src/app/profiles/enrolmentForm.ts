@@ -1,3 +1,5 @@
+import { t } from 'i18next';
+
 /** The data with which a company's certificate server knows its users. */
 export interface EnrolmentForm {
   email: string;
@@ -12,13 +14,13 @@ const LICENCE = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 /** What is wrong with a trimmed form; empty when it can be sent. */
 export function enrolmentError({ email, companyid, licenseid }: EnrolmentForm): string {
-  if (!email || !companyid || !licenseid) return 'Email, company ID, and license ID are required.';
-  if (!EMAIL.test(email)) return 'Invalid email address.';
-  return LICENCE.test(licenseid) ? '' : 'Invalid license ID format.';
+  if (!email || !companyid || !licenseid) return t('shell.profiles.errors.required');
+  if (!EMAIL.test(email)) return t('shell.profiles.errors.email');
+  return LICENCE.test(licenseid) ? '' : t('shell.profiles.errors.license');
 }
 
 /** What is wrong with a chosen file; empty when it can be imported. */
 export function profileFileError(file: File | null | undefined): string {
-  if (!file) return 'Invalid file.';
-  return /\.ovpn$/i.test(file.name) ? '' : 'Only .ovpn files are supported.';
+  if (!file) return t('shell.profiles.errors.file');
+  return /\.ovpn$/i.test(file.name) ? '' : t('shell.profiles.errors.fileType');
 }

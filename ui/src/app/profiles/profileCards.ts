@@ -1,4 +1,5 @@
 /** The access profiles as the page lists them. */
+import { t } from 'i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
 import { plainText, profileStem } from '../vpn/profileText.ts';
@@ -27,7 +28,7 @@ const SECURITY_IDENTIFIER = /^S-\d-\d+(-\d+)+$/i;
 
 /** Local directory accounts have an identifier that tells their owner nothing. */
 export const profileEmailLabel = (email: string): string =>
-  SECURITY_IDENTIFIER.test(email) ? 'Local Active Directory Profile' : email;
+  SECURITY_IDENTIFIER.test(email) ? t('shell.profiles.localDirectory') : email;
 
 /** The selected profile first, then the backend's order. */
 export function buildProfileCards(records: AccessProfileRecord[], selected: ProfileEntry | null): ProfileCard[] {
@@ -45,7 +46,7 @@ export function buildProfileCards(records: AccessProfileRecord[], selected: Prof
     return {
       key: [identity.email.toLowerCase(), ...Object.values(identity).slice(1), index].join('|'),
       displayName: names[index] ?? '',
-      email: profileEmailLabel(known(record.email)) || 'Imported Certificate',
+      email: profileEmailLabel(known(record.email)) || t('shell.profiles.imported'),
       company: known(record.company_name),
       gatewayName: plainText(record.gateway_name),
       server: plainText(record.server),

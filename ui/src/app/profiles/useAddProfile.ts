@@ -1,8 +1,11 @@
+import { t } from 'i18next';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import type { AuthStartedEvent } from '../../../../contract/index.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
@@ -10,7 +13,6 @@ import {
   changeCompany,
   fetchPxdsOptions,
   importOvpnProfile,
-  LOCAL_AD_START_FAILED,
   registerCertificate,
   selectCertificate,
   startLocalAdAuth,
@@ -21,7 +23,7 @@ import type { NetworkState } from '../vpn/runtimeRecord.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
-import { clearUrlQuery, normalizeAuthProvider } from './authResult.ts';
+import { type AuthProvider, clearUrlQuery, normalizeAuthProvider } from './authResult.ts';
 import {
   type CertificateOption,
   certificateOption,
@@ -49,11 +51,10 @@ interface Activity {
 }
 const AT_REST: Activity = { busy: false, error: '' };
 
-const AD_START_FAILED = 'Unable to start Microsoft AD authentication.';
-const NO_CERTIFICATES = {
-  ad: 'No certificates are available for this Microsoft AD account.',
-  'local-ad': 'No certificates are available for this Local AD account.',
-};
+const signInFailed = (method: AuthProvider) =>
+  t('shell.profiles.errors.signIn', { method: t(`shell.profiles.methods.${method}.label`) });
+const noCertificates = (method: AuthProvider) =>
+  t('shell.profiles.errors.noCertificates', { method: t(`shell.profiles.methods.${method}.label`) });
 /** The directory's result may still come by the sign-in's own way; that one is taken then. */
 const LOCAL_AD_WAIT_MS = 2000;
 
@@ -67,7 +68,7 @@ const isLiveOrBusy = (state: NetworkState): boolean => isChanging(state) || stat
 
 /** The road from a method to a new profile. Every view counts as a new step: what an earlier one still awaits is dropped. */
 export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string) => void) {
-  const { startup, network, profileWaiting } = useRoot();
+  const { startup, network, signIn, profileWaiting } = useRoot();
   const [view, setView] = useState<ProfilesView>({ name: 'main' });
   const [activity, setActivity] = useState(AT_REST);
   const [form, setForm] = useState(EMPTY_ENROLMENT);
@@ -107,7 +108,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       await work(isCurrent);
       if (isCurrent()) setActivity(AT_REST);
     } catch (thrown) {
-      if (isCurrent()) setActivity({ busy: false, error: errorText(thrown) || failure });
+      if (isCurrent()) setActivity({ busy: false, error: shownError(thrown, failure) });
     }
   };
 
@@ -119,11 +120,11 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     };
     const error = enrolmentError(enrolment);
     if (error) return setActivity({ busy: false, error });
-    return attempt('Failed to load certificate options.', async (isCurrent) => {
+    return attempt(t('shell.profiles.errors.options'), async (isCurrent) => {
       const records = await fetchPxdsOptions(enrolment);
       if (!isCurrent()) return;
       if (records.length === 0) {
-        throw new Error('No certificate is available. Please contact your network admin to register first.');
+        throw new Error(t('shell.profiles.errors.noCertificate'));
       }
       choose(
         'automatic',
@@ -133,7 +134,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
   };
 
   const submitImport = (file: File) =>
-    attempt('Failed to import profile.', async (isCurrent) => {
+    attempt(t('shell.profiles.errors.import'), async (isCurrent) => {
       await importOvpnProfile(file);
       await startup.refreshStartupData();
       if (isCurrent()) showMain();
@@ -145,24 +146,21 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       // From here on the shell leads, or `auth-started` brings an error.
       startMicrosoftAdAuth();
     } catch (thrown) {
-      setActivity({ busy: false, error: errorText(thrown) || AD_START_FAILED });
+      setActivity({ busy: false, error: shownError(thrown, signInFailed('ad')) });
     }
   };
 
   const startLocalAd = () =>
-    attempt(LOCAL_AD_START_FAILED, async (isCurrent) => {
+    attempt(signInFailed('local-ad'), async (isCurrent) => {
       const options = localAdOptions(await startLocalAdAuth());
-      if (options.length === 0) throw new Error(NO_CERTIFICATES['local-ad']);
+      if (options.length === 0) throw new Error(noCertificates('local-ad'));
       await delay(LOCAL_AD_WAIT_MS, systemClock);
       if (isCurrent()) choose('local-ad', options);
     });
 
   const register = async (chosen: Extract<ProfilesView, { name: 'choose' }>) => {
     const target = chosen.options.find((option) => option.key === chosen.selectedKey);
-    if (!target) return setActivity({ busy: false, error: 'Select a certificate to continue.' });
-    if (isCertificateAdded(addedProfiles(), target)) {
-      return setActivity({ busy: false, error: 'This certificate already exists in the application.' });
-    }
+    if (!target || isCertificateAdded(addedProfiles(), target)) return;
     const { method } = chosen;
     show({ name: 'waiting', method, target, starting: true });
     const isCurrent = followStep();
@@ -171,7 +169,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       if (!keepSelection) await selectCertificate(target);
       await registerCertificate(target, keepSelection);
     } catch (thrown) {
-      if (isCurrent()) show(chosen, errorText(thrown) || 'Failed to start certificate registration.');
+      if (isCurrent()) show(chosen, shownError(thrown, t('shell.profiles.errors.register')));
       return;
     }
     if (!isCurrent()) return;
@@ -205,7 +203,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       await startup.refreshStartupData();
     }
     showMain();
-    if (asksForMfa(record)) onNewQr(identity, `${profileStem(identity.profile)} QR Code`);
+    if (asksForMfa(record)) onNewQr(identity, t('shell.profiles.qr.title', { name: profileStem(identity.profile) }));
   };
 
   // ---- What a directory sign-in left in the start-up data ----
@@ -217,21 +215,27 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     const options = queryProfileOptions(queryProfiles);
     const method = options[0] ? normalizeAuthProvider(options[0].source) : provider;
     if (options.length > 0) choose(method, options);
-    else show({ name: 'add', method }, NO_CERTIFICATES[method]);
+    else show({ name: 'add', method }, noCertificates(method));
     clearUrlQuery();
+    signIn.failure.setState(null);
+  });
+  const failSignIn = useEffectEvent((error: string) => {
+    show({ name: 'add', method: 'ad' }, shownError(error, signInFailed('ad')));
+    signIn.failure.setState(null);
   });
   useEffect(() => {
+    const failure = signIn.failure.getState();
     if (queryKey) takeQuery();
-  }, [queryKey]);
+    else if (failure !== null) failSignIn(plainText(failure));
+  }, [queryKey, signIn]);
 
-  const failSignIn = useEffectEvent((error: string) => show({ name: 'add', method: 'ad' }, error || AD_START_FAILED));
-  useEffect(
-    () =>
-      globalThis.desktopBridge?.on?.('auth-started', ({ status, error }) => {
-        if (status?.toLowerCase() === 'error') failSignIn(plainText(error));
-      }),
-    [],
-  );
+  const onSignInStart = useEffectEvent(({ status, error, auth_url }: AuthStartedEvent) => {
+    if (String(status).toLowerCase() === 'success') return;
+    // Without a word on how it went, the sign-in window may have opened all the same.
+    if (auth_url && !error) setActivity(AT_REST);
+    else failSignIn(plainText(error));
+  });
+  useEffect(() => globalThis.desktopBridge?.on?.('auth-started', (event) => onSignInStart(event)), []);
 
   // The shell locks its navigation while a profile is being prepared.
   const isWaiting = view.name === 'waiting';

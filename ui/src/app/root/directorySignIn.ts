@@ -7,47 +7,41 @@ import type { Navigation } from './navigation.ts';
 import type { StartupController } from './startup.ts';
 
 export interface DirectorySignIn {
-  /** The last sign-in ended on a failure page, and nobody has told the user yet. */
-  failurePending: Store<boolean>;
+  /** Why the last sign-in failed, perhaps in no words; null once the user has been told. */
+  failure: Store<string | null>;
   onStarted(event: AuthStartedEvent): void;
   onResult(result: AuthResultPayload): Promise<void>;
   cancel(): void;
 }
 
-const FAILED_PAGES = ['auth_failed.html', '/auth_failed', 'auth_no_certificates.html', '/auth_no_certificates'];
-
-export const isAuthFailedPage = (page: unknown): boolean =>
-  FAILED_PAGES.includes(
-    String(page ?? '')
-      .trim()
-      .toLowerCase(),
-  );
-
 export function createDirectorySignIn(navigation: Navigation, startup: StartupController): DirectorySignIn {
-  const failurePending = createStore(false);
+  const failure = createStore<string | null>(null);
   // One result counts for each sign-in; the one after a cancelled sign-in is the cancelled one's.
   let expecting: 'result' | 'cancelled result' | 'nothing' = 'result';
   let returnPage: PageKey = navigation.getState().page;
 
   return {
-    failurePending,
+    failure,
     onStarted({ status }) {
       if (String(status).toLowerCase() !== 'success') return;
       expecting = 'result';
+      failure.setState(null);
       returnPage = navigation.getState().page;
       navigation.go(ROUTES.AUTH_PENDING);
     },
     async onResult(result) {
       const expected = expecting;
       expecting = 'nothing';
-      if (expected === 'cancelled result') failurePending.setState(false);
       if (expected !== 'result') return;
 
-      failurePending.setState(isAuthFailedPage(result.auth_page));
-      applyAuthResultToUrl(result);
-      await startup.refreshStartupData(returnPage, { navigate: true }).catch(() => null);
-      const { route, page } = navigation.getState();
-      if (route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
+      // The backend also says other things this way, for which nobody waits.
+      const isAwaited = navigation.getState().route === ROUTES.AUTH_PENDING;
+      const isUsable = applyAuthResultToUrl(result);
+      if (isAwaited && !isUsable) failure.setState(String(result.error ?? ''));
+      // The profiles page says why it failed, where the next one starts.
+      const page = failure.getState() === null ? returnPage : 'profile';
+      await startup.refreshStartupData(page, { navigate: true }).catch(() => null);
+      if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
     },
     cancel() {
       expecting = 'cancelled result';

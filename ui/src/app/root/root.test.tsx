@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { renderIn } from '../../testing/testRoot.tsx';
-import type { AccountRecord } from '../accounts/accounts.ts';
+import { type AccountRecord, toAccountList } from '../accounts/accounts.ts';
 import { appFeatures } from '../features.ts';
 import { startLanguages } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
@@ -115,12 +115,12 @@ test('a crashing backend is asked once more, then the failure stands until the u
   open();
   await clock.advance(1000);
   expect(screen()).toBe('failed');
-  expect(root.startup.getState().error).toBe('Python bridge closed before request 2 completed');
+  expect(root.startup.getState().error).toBe(NO_ANSWER);
   expect(fake.calls.filter(({ path }) => path === '/get_main_app_variables')).toHaveLength(2);
 
   fake.push('backend-crashed', { summary: 'No disk.', request: '', willRetry: false, ts: 1 });
   renderIn(root, <StartScreen screen="failed" />);
-  expect(page.getByRole('status').textContent).toMatch(/request 2 completed The background service .* No disk\.$/);
+  expect(page.getByRole('status').textContent).toMatch(/in a moment\. The background service .* No disk\.$/);
   fake.backend('/get_main_app_variables', profilesOf('ana'));
   fireEvent.click(page.getByRole('button', { name: 'Retry Startup' }));
   await clock.advance(0);
@@ -158,6 +158,29 @@ test('accounts that cannot be read are tried again, ever more rarely, and at onc
   fake.push('python-bridge-reset', reset);
   await clock.advance(0);
   expect(selected()).toBe('ana@acme.example');
+});
+
+test('accounts that cannot be read again stay, and are tried again', async () => {
+  await openApp();
+  fake.backend('/available_accounts', failed(500, 'No disk'));
+  root.openAccounts();
+  await clock.advance(0);
+  expect(root.accounts.getState().data).toMatchObject({ status: 'error', error: 'No disk' });
+  expect(selected()).toBe('ana@acme.example');
+  fake.backend('/available_accounts', { accounts: [account('ben', true)] });
+  await clock.advance(2000);
+  expect(selected()).toBe('ben@acme.example');
+});
+
+test('a tunnel goes down with the account that it belongs to', async () => {
+  fake.backend('/check_logs', [{ ...profilesOf('ana').all_user_data[0], user: 'ana', connection: 'CONNECTED' }]);
+  fake.backend('/connection_data', {});
+  fake.backend('/disconnect_force', {});
+  await openApp();
+  expect(root.network.getState().statusTone).toBe('connected');
+  root.accounts.adopt(toAccountList([account('ana'), account('ben', true)]));
+  await clock.advance(0);
+  expect(fake.calls.map(({ path }) => path)).toContain('/disconnect_force');
 });
 
 test('a try that outlasts a failed refresh does not end the trying', async () => {
@@ -199,7 +222,8 @@ test('an answer from before an account switch never replaces the new account’s
 test('a gateway that is chosen while the list is read stays chosen', async () => {
   await openApp();
   void root.accounts.reload();
-  root.accounts.setGateway(listed('ana'), 'Madrid');
+  fake.backend('/select_gateway', {});
+  root.accounts.chooseGateway('Madrid');
   await clock.advance(1000);
   expect(root.accounts.getState().data).toMatchObject({
     status: 'ready',
@@ -241,6 +265,26 @@ test('without the account that it requires, the client shows the network page an
   expect(window.location.hash).toBe('#/app/network');
   fake.push('navigate-to-page', { page: 'settings' });
   expect(window.location.hash).toBe('#/app/settings');
+});
+
+test('the first account leads on to the network page, which the user saw all the time', async () => {
+  fake.backend('/available_accounts', { accounts: [] });
+  await openApp();
+  expect([window.location.hash, root.shownPage.getState()]).toEqual(['#/app/home', 'network']);
+  root.accounts.adopt(toAccountList([account('ana', true)]));
+  root.enterApp();
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/network');
+});
+
+test('a page that is chosen takes the place of the account list, and the profiles are reached from there', async () => {
+  await openApp();
+  root.openAccounts();
+  root.selectPage('network');
+  expect(root.listOpen.getState()).toBe(false);
+  root.openAccounts();
+  root.openProfiles();
+  expect([root.listOpen.getState(), window.location.hash]).toEqual([false, '#/app/profile']);
 });
 
 test('no tool opens before there is an account', async () => {
@@ -292,19 +336,24 @@ test('a directory sign-in ends on the profiles it found, and counts once', async
   expect(window.location.hash).toBe('#/app/home');
 });
 
-test('the result of a cancelled sign-in changes nothing', async () => {
+test('the result of a sign-in that nobody waits for changes nothing', async () => {
   await openApp();
+  fake.push('ad-auth-result', { error: 'Not about a sign-in' });
+  await clock.advance(0);
+  expect([root.signIn.failure.getState(), window.location.hash]).toEqual([null, '#/app/home']);
   fake.push('auth-started', { status: 'success' });
   root.signIn.cancel();
   await clock.advance(0);
   fake.push('ad-auth-result', { auth_page: '/auth_failed' });
   await clock.advance(0);
-  expect(root.signIn.failurePending.getState()).toBe(false);
+  expect(root.signIn.failure.getState()).toBeNull();
   expect(window.location.hash).toBe('#/app/network');
 
   fake.push('auth-started', { status: 'success' });
   fake.push('ad-auth-result', { auth_page: ' AUTH_failed.html ' });
-  expect(root.signIn.failurePending.getState()).toBe(true);
+  expect(root.signIn.failure.getState()).toBe('');
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/profile');
 });
 
 test('a pushed enrolment code can delete no account’s file', async () => {

@@ -58,6 +58,8 @@ export interface Root extends Runtimes {
   /** Connects from any page; what has to be asked for first is asked on the network page. */
   connect(): void;
   openAccounts(): void;
+  /** From the account list to the access profiles of the selected account. */
+  openProfiles(): void;
   /** Back from the account list to where the user was, when nothing has changed there. */
   closeAccounts(): void;
   /** From the account list into the app, with the data of the account now selected. */
@@ -101,8 +103,15 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   function selectPage(requested: string) {
     const page = normalizePage(requested);
-    if (page === 'profile') openAccounts();
-    else if (!profileWaiting.getState()) navigation.go(ROUTES.APP, gatePage(page, gateActive.getState()));
+    if (page === 'profile') return openAccounts();
+    if (profileWaiting.getState()) return;
+    listOpen.setState(false);
+    navigation.go(ROUTES.APP, gatePage(page, gateActive.getState()));
+  }
+
+  function openProfiles() {
+    listOpen.setState(false);
+    navigation.go(ROUTES.APP, 'profile');
   }
 
   function openTool(id: ToolId) {
@@ -133,7 +142,7 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   function closeAccounts() {
     const { selectedAccount } = accounts.getState().data;
-    const unchanged = selectedAccount && startup.isLoadedFor(selectedAccount.id);
+    const unchanged = selectedAccount?.id === startup.loadedFor();
     if (unchanged && startup.getState().status === 'ready') listOpen.setState(false);
     else enterApp();
   }
@@ -186,6 +195,12 @@ export function createRoot(clock: Clock = systemClock): Root {
     });
   }
 
+  /** The gate showed the network page in place of the one asked for. Once it opens, the user stays where they are. */
+  function followGate() {
+    const { route, page } = navigation.getState();
+    if (!gateActive.getState() && route === ROUTES.APP) navigation.go(ROUTES.APP, gatePage(page, true));
+  }
+
   function start() {
     if (!window.location.hash) navigateTo(ROUTES.BOOT);
     window.addEventListener('hashchange', followAddress);
@@ -194,6 +209,7 @@ export function createRoot(clock: Clock = systemClock): Root {
       () => window.removeEventListener('hashchange', followAddress),
       ...listenToHost(),
       followPlace(),
+      gateActive.subscribe(followGate),
       appFeatures.subscribe(startWhenVerified),
       accounts.subscribe(startWhenVerified),
       accounts.subscribe(followAccount),
@@ -229,6 +245,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     openTool,
     connect,
     openAccounts,
+    openProfiles,
     closeAccounts,
     enterApp,
     start,

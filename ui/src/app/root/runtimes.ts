@@ -29,12 +29,18 @@ export function createRuntimes(
   clock: Clock,
   { accounts, startup, shownPage }: Surroundings,
 ): { runtimes: Runtimes; startRuntimes(): () => void } {
-  const networkInputs = (): RuntimeInputs => ({
-    startup: startup.getState(),
-    enabled: accounts.getState().data.selectedAccount !== null && startup.getState().status !== 'error',
-    activePage: shownPage.getState(),
-    refreshStartupData: startup.refreshStartupData,
-  });
+  const networkInputs = (): RuntimeInputs => {
+    const accountId = accounts.getState().data.selectedAccount?.id ?? '';
+    const isForeign = startup.loadedFor() !== '' && startup.loadedFor() !== accountId;
+    return {
+      startup: startup.getState(),
+      accountId,
+      enabled: accountId !== '' && !isForeign && startup.getState().status !== 'error',
+      activePage: shownPage.getState(),
+      refreshStartupData: startup.refreshStartupData,
+      gatewayChosen: accounts.gatewayChosen,
+    };
+  };
   const network = new ConnectionController(
     {
       clock,
@@ -43,7 +49,7 @@ export function createRuntimes(
       isVisible: isDocumentVisible,
       subscribeToVisibility,
     },
-    networkInputs(),
+    startup.getState(),
   );
   const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
     shouldHideNotification(message, network.getState(), clock.now()),
@@ -57,8 +63,10 @@ export function createRuntimes(
       String(startup.getState().appVariables?.current_pxds_server ?? ''),
     );
     const updateNetwork = () => network.update(networkInputs());
+    const stopNetwork = network.start();
+    updateNetwork();
     return endAll([
-      network.start(),
+      stopNetwork,
       ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
       follow(isReady, (ready) => (ready ? notifications.start() : undefined)),
       follow(isReady, (ready) => (ready ? settings.followUpdates() : undefined)),

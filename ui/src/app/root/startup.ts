@@ -4,15 +4,14 @@ import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
 import { noAnswer, PATIENCE_MS } from '../patience.ts';
-import { errorText } from '../requests.ts';
 import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
   buildStartupData,
   clearQueryProfiles,
   fetchStartupData,
   INITIAL_STARTUP_DATA,
-  isStartupRetryError,
   type LoadedStartup,
   NOTHING_LOADED,
   type StartupData,
@@ -22,6 +21,7 @@ import type { Navigation } from './navigation.ts';
 
 /** After a reset or a resume the backend gets a moment to come up. */
 const RERUN_DELAY_MS = 250;
+const FOLLOW_AGAIN_MS = 5000;
 /** Long enough to be read by somebody who did nothing to bring it about. */
 const FAILURE_TOAST_MS = 8000;
 
@@ -37,7 +37,8 @@ export interface StartupController extends Readable<StartupData> {
   rerunIfUnfinished(): void;
   /** Loads anew when another account has been selected since the last load. */
   followAccount(): Promise<void>;
-  isLoadedFor(accountId: string): boolean;
+  /** The account whose data it is; empty while that is not known. */
+  loadedFor(): string;
   leaveProfiles(): void;
 }
 
@@ -50,6 +51,8 @@ export function createStartup(
   const accountId = () => accounts.getState().data.selectedAccount?.id ?? '';
 
   let loadedFor = '';
+  /** The account whose data is being loaded because it was selected. */
+  let following: string | null = null;
   // Loads are numbered as they are asked for: whatever is older than what is shown changes nothing.
   let asked = 0;
   let lastRun = 0;
@@ -76,15 +79,13 @@ export function createStartup(
       if (number !== lastRun || failed) return;
       failed = true;
       if (accountId() && store.getState().status !== 'ready') {
-        const reason = error instanceof Error ? error.message : 'Startup failed.';
-        store.setState({ ...store.getState(), status: 'error', error: reason });
+        store.setState({ ...store.getState(), status: 'error', error: shownError(error) });
         return;
       }
       // Without an account the app opens all the same: one can be added there, and the tools need none.
       if (store.getState().status !== 'ready') {
         show(number, '', NOTHING_LOADED);
-        const reason = isStartupRetryError(error) ? noAnswer() : error;
-        toastStore.show(errorText(reason), { tone: 'error', duration: FAILURE_TOAST_MS });
+        toastStore.show(shownError(error), { tone: 'error', duration: FAILURE_TOAST_MS });
       }
       navigation.go(ROUTES.APP, page);
     };
@@ -127,6 +128,23 @@ export function createStartup(
     return data;
   }
 
+  async function followAccount(): Promise<void> {
+    if (store.getState().status !== 'ready' || accounts.getState().data.status !== 'ready') return;
+    const account = accountId();
+    if (account === loadedFor || account === following) return;
+    following = account;
+    try {
+      await refreshStartupData();
+    } catch {
+      if (following !== account) return;
+      // Until then nothing can be connected: the data is another account's.
+      if (account) clock.after(FOLLOW_AGAIN_MS, () => void followAccount());
+      else show(++asked, '', NOTHING_LOADED);
+    } finally {
+      if (following === account) following = null;
+    }
+  }
+
   const isFinished = () => navigation.getState().route !== ROUTES.BOOT && store.getState().status === 'ready';
 
   return {
@@ -142,21 +160,8 @@ export function createStartup(
     rerunIfUnfinished() {
       if (!isFinished()) clock.after(RERUN_DELAY_MS, () => isFinished() || void restartStartup());
     },
-    async followAccount() {
-      if (store.getState().status !== 'ready' || accounts.getState().data.status !== 'ready') return;
-      const account = accountId();
-      const before = loadedFor;
-      if (account === before) return;
-      loadedFor = account;
-      try {
-        await refreshStartupData();
-      } catch {
-        if (loadedFor !== account) return;
-        if (account) loadedFor = before;
-        else store.setState(buildStartupData(NOTHING_LOADED));
-      }
-    },
-    isLoadedFor: (id) => id === loadedFor,
+    followAccount,
+    loadedFor: () => loadedFor,
     leaveProfiles: () => store.setState(clearQueryProfiles(store.getState())),
   };
 }

@@ -21,7 +21,7 @@ import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitExpandableRow, SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
 import { toastStore } from '../kit/toast.ts';
 import { useHeight } from '../kit/useWidth.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useAvailableUpdateVersion } from '../updates/availableVersion.ts';
 import { useRoot } from '../useRoot.ts';
@@ -83,7 +83,7 @@ export default function SettingsPage() {
   const openTerms = () => {
     setTermsError('');
     openExternalLink('TERMS_AND_CONDITIONS').catch((error) =>
-      setTermsError(errorText(error) || t('settings.errors.externalLinkFailed')),
+      setTermsError(shownError(error, t('settings.errors.externalLinkFailed'))),
     );
   };
   const showTips = () => {

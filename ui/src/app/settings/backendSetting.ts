@@ -2,6 +2,7 @@
 import { t } from 'i18next';
 import type { TextKey } from '../i18n.ts';
 import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 
 export interface SettingState {
   loading: boolean;
@@ -73,7 +74,7 @@ export function createBackendSetting<Values>(
         onEnd('success');
         return true;
       } catch (error) {
-        record.change({ ...before, ...settled, loaded: true, error: errorText(error) || failed });
+        record.change({ ...before, ...settled, loaded: true, error: shownError(error, failed) });
         onEnd('error');
         return false;
       } finally {

@@ -1,6 +1,6 @@
 /** The address of the company's certificate server (PXDS). Plain http is saved only after a second question. */
 import { t } from 'i18next';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
 import { changePxdsServer } from './settingsRequests.ts';
 
@@ -52,7 +52,7 @@ export function createCertificateServer(advanced: Slice<AdvancedSettings>) {
       });
       return true;
     } catch (error) {
-      advanced.change({ saving: false, error: errorText(error) || t('settings.errors.saveFailed') });
+      advanced.change({ saving: false, error: shownError(error, t('settings.errors.saveFailed')) });
       return false;
     }
   }

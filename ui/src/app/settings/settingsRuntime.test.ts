@@ -1,6 +1,6 @@
-import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { normalizePxdsServerUrl } from './certificateServer.ts';
@@ -12,7 +12,7 @@ let controller: SettingsController;
 const state = () => controller.getState();
 const called = (path: string) => fake.calls.filter((call) => call.path === path).map(({ json }) => json);
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   clock = createFakeClock();

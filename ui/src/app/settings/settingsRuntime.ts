@@ -2,7 +2,7 @@
 import { t } from 'i18next';
 import { bridgeFunction } from '../bridge.ts';
 import type { Clock } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { sliceOf } from '../slice.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
@@ -184,7 +184,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
         const version = await readAppVersion();
         appInfo.change({ version, currentVersion: version, versionLoading: false });
       } catch (error) {
-        const updateActionError = errorText(error) || t('settings.errors.loadAppInfoFailed');
+        const updateActionError = shownError(error, t('settings.errors.loadAppInfoFailed'));
         appInfo.change({ versionLoading: false, updateActionError });
       }
     },

@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { isPageLocked } from '../accountGate.ts';
 import type { TextKey } from '../i18n.ts';
 import {
+  GlobeIcon,
   HomeIcon,
   type IconComponent,
   LockIcon,
-  NetworkIcon,
   SecurityIcon,
   SettingsIcon,
   ToolsIcon,
@@ -21,7 +21,7 @@ import { useDigitShortcuts } from './shortcuts.ts';
 export const NAV_ICONS: Record<NavPage, IconComponent> = {
   home: HomeIcon,
   security: SecurityIcon,
-  network: NetworkIcon,
+  network: GlobeIcon,
   widgets: ToolsIcon,
   settings: SettingsIcon,
 };

@@ -89,7 +89,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ownHeader: false,
     pinnable: true,
     Icon: ZivraMark,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./zivra/ZivraWidget.tsx')),
   },
   rdp: {
     summaryKey: 'widgets.registry.rdp.summary',

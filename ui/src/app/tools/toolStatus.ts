@@ -108,8 +108,12 @@ function scanLine(t: TFunction, scan: ScanMoment | null): ToolStatusLine {
 function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: ToolSituation): ToolStatusLine {
   if (!zivraEnabled) return { text: toolLockStatusText(t, zivraLockReason(zivraStatus), 'zivra'), tone: '' };
   if (!zivraBlocked) return { text: t('tools.status.zivra'), tone: '' };
-  return { text: t(ZIVRA_BLOCK_TEXTS.get(zivraBlocked.code) ?? 'tools.status.zivraUnavailable'), tone: 'warn' };
+  return { text: zivraBlockText(t, zivraBlocked.code), tone: 'warn' };
 }
+
+/** Why the assistant takes no questions now, in short. */
+export const zivraBlockText = (t: TFunction, code: string): string =>
+  t(ZIVRA_BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
 
 export interface ProtectionBanner {
   title: string;

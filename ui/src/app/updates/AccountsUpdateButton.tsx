@@ -11,7 +11,7 @@ export function AccountsUpdateButton() {
   const { t } = useTranslation();
   const [offer, setOffer] = useState<UpdateOffer | null>(null);
   const [update] = useState(() => createAccountsUpdate(systemClock, () => window.location.reload()));
-  const { phase, percent, status, message, speed, cancelBusy, cancellable } = useStore(update);
+  const { phase, percent, status, message, speed, cancelBusy, cancellable, silent } = useStore(update);
 
   useEffect(() => void findUpdateOffer().then(setOffer), []);
   useEffect(() => globalThis.desktopBridge?.on?.('update-download-event', update.onUpdateEvent), [update]);
@@ -48,7 +48,7 @@ export function AccountsUpdateButton() {
           speedText={speed}
           cancelBusy={cancelBusy}
           onCancel={phase === 'progress' && cancellable ? update.cancel : undefined}
-          onClose={phase === 'progress' ? undefined : update.close}
+          onClose={phase === 'progress' && !silent ? undefined : update.close}
         />
       )}
     </>

@@ -2,6 +2,7 @@
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import type { UpdateOffer } from './availableVersion.ts';
+import { updateSpeedText } from './updateProgress.ts';
 import './updates.css';
 
 interface DialogPlace {
@@ -89,7 +90,7 @@ export function UpdateDownloadModal(props: UpdateDownloadModalProps) {
       </div>
       <p className="settings-page__download-meta">
         <span>{percent}%</span>
-        <span>{speedText}</span>
+        <span>{speedText || updateSpeedText()}</span>
       </p>
       <p className="settings-page__download-status" role="status">
         {status}

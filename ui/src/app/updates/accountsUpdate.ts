@@ -2,9 +2,9 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
-import { names, readUpdateEvent, updateSpeedText } from './updateProgress.ts';
+import { names, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
 export interface AccountsUpdateState {
@@ -16,6 +16,8 @@ export interface AccountsUpdateState {
   speed: string;
   cancelBusy: boolean;
   cancellable: boolean;
+  /** Nothing has been heard of it for a while. */
+  silent: boolean;
 }
 
 export interface AccountsUpdate extends Readable<AccountsUpdateState> {
@@ -37,9 +39,16 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
     speed: '',
     cancelBusy: false,
     cancellable: true,
+    silent: false,
   });
   const change = (changes: Partial<AccountsUpdateState>) => store.setState({ ...store.getState(), ...changes });
   const isActive = () => store.getState().phase === 'progress';
+  let stopSilence = () => {};
+  const listen = () => {
+    stopSilence();
+    change({ silent: false });
+    stopSilence = clock.after(UPDATE_SILENCE_MS, () => change({ silent: true }));
+  };
 
   const fail = (message: string) =>
     change({ phase: 'error', status: t('settings.appInfo.updateFailed'), message, cancellable: false });
@@ -61,12 +70,13 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         cancelBusy: false,
         cancellable: true,
       });
+      listen();
       try {
         const reply = await startUpdate();
         if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
         if (isActive()) change({ status: t('settings.appInfo.statusDownloading') });
       } catch (error) {
-        fail(errorText(error) || t('settings.appInfo.startFailedMessage'));
+        fail(shownError(error, t('settings.appInfo.startFailedMessage')));
       }
     },
     async cancel() {
@@ -84,7 +94,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
       } catch (error) {
         change({
           status: t('settings.appInfo.cancelRequestFailed'),
-          message: errorText(error) || t('settings.appInfo.cancelFailedMessage'),
+          message: shownError(error, t('settings.appInfo.cancelFailedMessage')),
         });
       } finally {
         change({ cancelBusy: false });
@@ -93,6 +103,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
     onUpdateEvent(event) {
       const step = isActive() && readUpdateEvent(event);
       if (!step) return;
+      listen();
       const { type, message, speedText } = step;
       if (type === 'download_progress') {
         const percent = step.percent ?? store.getState().percent;

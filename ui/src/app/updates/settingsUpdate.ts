@@ -2,9 +2,16 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
-import { names, readUpdateEvent, type UpdateStep, updateSpeedText, updateStatusLabel } from './updateProgress.ts';
+import {
+  names,
+  readUpdateEvent,
+  UPDATE_SILENCE_MS,
+  type UpdateStep,
+  updateSpeedText,
+  updateStatusLabel,
+} from './updateProgress.ts';
 import { cancelUpdate, checkForUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 import { isNewerVersion, readAppVersion } from './version.ts';
 
@@ -25,7 +32,7 @@ export interface AppInfoSettings {
   downloadPercent: number;
   downloadSpeedText: string;
   cancelBusy: boolean;
-  /** A cancel failed: the user may put the dialog away, or it would stand there until the client is quit. */
+  /** The download goes on, or has ended, without the dialog: it would stand there until the client is quit. */
   canCloseDownload: boolean;
   /** It can no longer be cancelled. */
   waitingRestart: boolean;
@@ -41,10 +48,10 @@ export const INITIAL_APP_INFO: AppInfoSettings = {
   remoteVersion: '',
   currentVersion: '',
   downloadOverlayOpen: false,
-  downloadStatus: 'Preparing download...',
+  downloadStatus: '',
   downloadMessage: '',
   downloadPercent: 0,
-  downloadSpeedText: 'Speed: -- MB/s',
+  downloadSpeedText: '',
   cancelBusy: false,
   canCloseDownload: false,
   waitingRestart: false,
@@ -78,8 +85,22 @@ export function createSettingsUpdate(
   const idle = { updateActionBusy: false, updateActionLabel: '' };
   /** The user has put the dialog away: the download goes on behind the page. */
   let isPutAway = false;
+  /** The backend has just spoken of a download. */
+  let isRunning = false;
   let stopUpToDate = () => {};
   let stopReload = () => {};
+  let stopSilence = () => {};
+
+  function endRun() {
+    stopSilence();
+    isRunning = false;
+    appInfo.change({ canCloseDownload: true });
+  }
+  function followRun() {
+    stopSilence();
+    isRunning = true;
+    stopSilence = clock.after(UPDATE_SILENCE_MS, endRun);
+  }
 
   function schedulePageReload(delay = RELOAD_AFTER_FAILURE_MS) {
     stopReload();
@@ -87,6 +108,11 @@ export function createSettingsUpdate(
   }
 
   async function checkForUpdatesNow() {
+    if (isRunning) {
+      isPutAway = false;
+      appInfo.change({ downloadOverlayOpen: true });
+      return false;
+    }
     stopUpToDate();
     const busy = { updateActionBusy: true, updateActionLabel: t('settings.appInfo.checking') };
     appInfo.change({ ...busy, updateActionError: '' });
@@ -104,7 +130,7 @@ export function createSettingsUpdate(
       appInfo.change({ ...idle, updateActionLabel: t('settings.appInfo.upToDate') });
       stopUpToDate = clock.after(UP_TO_DATE_MS, () => appInfo.change({ updateActionLabel: '' }));
     } catch (error) {
-      appInfo.change({ ...idle, updateActionError: errorText(error) || t('settings.errors.checkUpdateFailed') });
+      appInfo.change({ ...idle, updateActionError: shownError(error, t('settings.errors.checkUpdateFailed')) });
     }
     return false;
   }
@@ -133,11 +159,12 @@ export function createSettingsUpdate(
         throw new Error(refusal || t('settings.errors.updateServiceRejected'));
       }
       appInfo.change({ ...idle, downloadStatus: t('settings.appInfo.statusDownloading') });
+      followRun();
       return true;
     } catch (error) {
       appInfo.change({
         ...idle,
-        updateActionError: errorText(error) || t('settings.errors.startUpdateFailed'),
+        updateActionError: shownError(error, t('settings.errors.startUpdateFailed')),
         downloadOverlayOpen: true,
         downloadStatus: t('settings.appInfo.updateFailed'),
         downloadMessage: refusal || t('settings.appInfo.startFailedMessage'),
@@ -165,7 +192,7 @@ export function createSettingsUpdate(
         canCloseDownload: true,
         downloadStatus: t('settings.appInfo.cancelRequestFailed'),
         downloadMessage: t('settings.appInfo.cancelFailedMessage'),
-        updateActionError: errorText(error) || t('settings.errors.cancelUpdateFailed'),
+        updateActionError: shownError(error, t('settings.errors.cancelUpdateFailed')),
       });
       return false;
     }
@@ -193,8 +220,10 @@ export function createSettingsUpdate(
     },
     onUpdateEvent(event) {
       const step = readUpdateEvent(event);
+      if (step?.type === 'cancelled') endRun();
       const changes = step && changesOf(step);
       if (!changes) return;
+      followRun();
       if (step.type === 'error') schedulePageReload();
       // What comes after the download concerns the whole client, so it shows again.
       if (step.type !== 'download_progress') isPutAway = false;
@@ -203,6 +232,7 @@ export function createSettingsUpdate(
     dispose() {
       stopUpToDate();
       stopReload();
+      stopSilence();
     },
   };
 }

@@ -2,6 +2,9 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 
+/** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
+export const UPDATE_SILENCE_MS = 10_000;
+
 export interface UpdateStep {
   type: string;
   /** 0 to 100; null when the event names none. */

@@ -1,7 +1,7 @@
-import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { sliceOf } from '../slice.ts';
@@ -16,7 +16,7 @@ let clock: FakeClock;
 const reloadPage = vi.fn();
 const event = (fields: Partial<UpdateDownloadEvent>): UpdateDownloadEvent => ({ source: 'socket', ts: 0, ...fields });
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(() => {
   reloadPage.mockClear();
   clock = createFakeClock();
@@ -131,6 +131,29 @@ test('a download that cannot be cancelled can be put away', async () => {
   // The installation closes the client, so it has to be seen.
   update.onUpdateEvent(event({ event_type: 'status', message: 'Installing' }));
   expect(app().downloadOverlayOpen).toBe(true);
+});
+
+test('an update that falls silent can be put away; one that goes on is shown again', async () => {
+  const { info, update, closeUpdateDownloadOverlay, checkForUpdatesNow } = settingsUpdate();
+  const app = () => info.getState().app;
+  const accounts = createAccountsUpdate(clock, reloadPage);
+  await accounts.start();
+  for (const { onUpdateEvent } of [accounts, update])
+    onUpdateEvent(event({ event_type: 'status', message: 'Install' }));
+  await clock.advance(9999);
+  expect([app().canCloseDownload, accounts.getState().silent]).toEqual([false, false]);
+  await clock.advance(1);
+  expect([app().canCloseDownload, accounts.getState().silent]).toEqual([true, true]);
+
+  closeUpdateDownloadOverlay();
+  update.onUpdateEvent(event({ event_type: 'download_progress', percent: 42 }));
+  expect(app().downloadOverlayOpen).toBe(false);
+  await checkForUpdatesNow();
+  expect(app()).toMatchObject({ downloadOverlayOpen: true, downloadPercent: 42, confirmUpdateOpen: false });
+  update.onUpdateEvent(event({ event_type: 'cancelled' }));
+  closeUpdateDownloadOverlay();
+  await checkForUpdatesNow();
+  expect(app()).toMatchObject({ downloadOverlayOpen: false, confirmUpdateOpen: true });
 });
 
 test('a cancelled download ends with the page loaded afresh', async () => {

@@ -45,7 +45,7 @@ function held(path: string) {
   return answer;
 }
 function begin(mfa = '', connection = 'DISCONNECTED') {
-  inputs = { startup: startup(mfa, connection), enabled: true, activePage: 'network' };
+  inputs = { startup: startup(mfa, connection), accountId: 'ann', enabled: true, activePage: 'network' };
   controller = new ConnectionController(
     {
       clock,
@@ -54,9 +54,10 @@ function begin(mfa = '', connection = 'DISCONNECTED') {
       isVisible: () => visible,
       subscribeToVisibility: () => () => {},
     },
-    inputs,
+    inputs.startup,
   );
   controller.start();
+  controller.update(inputs);
 }
 async function connect() {
   void controller.toggleConnection();
@@ -166,6 +167,30 @@ test('a connect right after a disconnect waits for it, and its old answer change
   await clock.advance(0);
   expect(paths().at(-1)).toBe('/command_vpn');
   expect(now()).toMatchObject({ statusTone: 'connecting', lastError: '' });
+});
+
+test('a connect waits for the gateway that was just chosen', async () => {
+  begin();
+  let chosen = () => {};
+  controller.update({ ...inputs, gatewayChosen: () => new Promise((done) => (chosen = done)) });
+  await connect();
+  expect(paths()).toEqual([]);
+  chosen();
+  await clock.advance(0);
+  expect(paths()).toEqual(['/command_vpn']);
+});
+
+test.each([
+  ['a tunnel', 'CONNECTED', async () => {}],
+  ['a connect', 'DISCONNECTED', connect],
+  ['a connect that is being prepared', 'DISCONNECTED', () => void connect()],
+])('%s does not outlive its account', async (_name, status, act) => {
+  begin('', status);
+  await act();
+  controller.update({ ...inputs, accountId: 'ben', enabled: false });
+  await clock.advance(0);
+  expect(paths().at(-1)).toBe('/disconnect_force');
+  expect(now()).toMatchObject({ statusTone: 'disconnected', actionPending: false });
 });
 
 test('a gateway that does not answer ends the connect without a retry; another route gives it its time again', async () => {
@@ -280,6 +305,15 @@ test('a code is wrong also when the tunnel ended before the connect was answered
   expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
 });
 
+test('a code that the log refuses is wrong at once', async () => {
+  begin('true');
+  await connect();
+  await submit('123456');
+  log = { ...log, connection: 'DISCONNECTED', issue_message: 'AUTH FAILED' };
+  await clock.advance(1500);
+  expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
+});
+
 test('a poll from before the backend took the code does not call it wrong', async () => {
   begin('true');
   await connect();
@@ -374,6 +408,36 @@ test('polls find a tunnel that re-establishes itself, one that is lost, and one 
   expect(now().statusTone).toBe('connected');
 });
 
+test('a connect that the backend began and dropped ends by polls', async () => {
+  begin();
+  push('connecting');
+  log = { ...log, connection: 'DISCONNECTED' };
+  await clock.advance(1400);
+  expect(now().statusTone).toBe('connecting');
+  await clock.advance(1500);
+  expect(now().statusTone).toBe('disconnected');
+});
+
+test('the pushed end of a tunnel outlives what was asked before it', async () => {
+  begin('', 'CONNECTED');
+  const poll = held('/check_logs');
+  await clock.advance(4000);
+  push('disconnected');
+  poll.resolve([{ ...log, connection: 'CONNECTED' }]);
+  await clock.advance(0);
+  expect(now().statusTone).toBe('disconnected');
+
+  log = { ...log, connection: 'DISCONNECTED' };
+  fake.backend('/check_logs', () => [log]);
+  controller.update({ ...inputs, startup: startup('', 'CONNECTING') });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('disconnected');
+  log = { ...log, connection: 'CONNECTED' };
+  controller.update({ ...inputs, startup: startup('', 'CONNECTED') });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('connected');
+});
+
 test('a poll that failed is an error until the next one succeeds', async () => {
   begin();
   fake.backend('/check_logs', failed(500, 'Backend is busy'));
@@ -415,7 +479,7 @@ test('a connect under way ends with the profile that it was for', async () => {
   expect(now()).toMatchObject({ statusTone: 'disconnected', connectProgress: { active: false } });
   await clock.advance(30_000);
   expect(now().lastError).toBe('');
-  expect(paths()).toEqual(['/command_vpn']);
+  expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
 });
 
 test('without an account nothing can be connected; with it, a tunnel that stayed up is found at once', async () => {

@@ -90,10 +90,14 @@ export interface RuntimeEnvironment {
 
 export interface RuntimeInputs {
   startup: RuntimeStartup;
-  /** An account is selected and the start-up has not failed. */
+  /** Of the selected account; empty without one. */
+  accountId: string;
+  /** An account is selected, and the start-up has not failed and is not another account's. */
   enabled: boolean;
   activePage: string;
   refreshStartupData?: RefreshStartupData;
+  /** Settles once the backend has heard of the gateway that was chosen last. */
+  gatewayChosen?: () => Promise<void>;
 }
 
 export class ConnectionController implements NetworkRuntime {
@@ -121,6 +125,8 @@ export class ConnectionController implements NetworkRuntime {
   /** Between a failed attempt and the next, the backend only speaks of the failed one. */
   #retrying = false;
   #disconnecting: Promise<void> = Promise.resolve();
+  /** The last that was heard of the tunnel is its end. */
+  #endHeard = false;
 
   #meter: SessionMeter;
   #polls = CONFIRMED_POLLS;
@@ -134,10 +140,10 @@ export class ConnectionController implements NetworkRuntime {
   #timedProgress = IDLE_CONNECT_PROGRESS;
   #stopProgressTimer = () => {};
 
-  constructor(env: RuntimeEnvironment, inputs: RuntimeInputs) {
+  constructor(env: RuntimeEnvironment, startup: RuntimeStartup) {
     this.#env = env;
-    this.#inputs = { ...inputs, enabled: false };
-    this.#context = contextOf(inputs.startup);
+    this.#inputs = { startup, accountId: '', enabled: false, activePage: '' };
+    this.#context = contextOf(startup);
     this.#meter = new SessionMeter(env.clock, env.storage, env.isVisible);
     this.#statusPolls = new Repeater(env.clock);
     this.#details = new DetailsFeed(env.clock, env.log, (news) => {
@@ -146,16 +152,19 @@ export class ConnectionController implements NetworkRuntime {
     });
     this.live = this.#meter.live;
     this.#shown = createStore(this.#buildShown());
-    this.update(inputs);
   }
 
-  /** Listens to the backend until the function that it returns is called. */
+  /** Listens to the backend until the function that it returns is called; what it works with comes by `update`. */
   start(): () => void {
     const { desktopBridge } = globalThis;
     const stops = [
       desktopBridge?.on?.('vpn-status', (event) => this.#onPush(event)),
       desktopBridge?.on?.('vpn-traffic', (event) => this.#meter.count(event, this.#state.label === 'CONNECTED')),
-      desktopBridge?.on?.('system-resumed', () => void this.#pollStatus({ withDetails: true })),
+      desktopBridge?.on?.('backend-crashed', () => this.#trustPolls()),
+      desktopBridge?.on?.('system-resumed', () => {
+        this.#trustPolls();
+        void this.#pollStatus({ withDetails: true });
+      }),
       this.#env.subscribeToVisibility(() => this.#onVisibility()),
     ];
     this.#settle();
@@ -172,6 +181,8 @@ export class ConnectionController implements NetworkRuntime {
   update(inputs: RuntimeInputs): void {
     const before = this.#inputs;
     this.#inputs = inputs;
+    // The tunnel of the account before would stay up unseen.
+    if (before.accountId && inputs.accountId && inputs.accountId !== before.accountId) this.#letGo();
     if (inputs.startup !== before.startup) this.#adoptContext(contextOf(inputs.startup));
     const { status } = inputs.startup.bootstrap.connection;
     if (!inputs.enabled) {
@@ -258,8 +269,8 @@ export class ConnectionController implements NetworkRuntime {
     if (!base) return this.#connectFailed(INCOMPLETE_PROFILE, { mayTryAgain: false });
     const { log } = this.#env;
     this.#withCode = code !== '';
-    // A disconnect that is still under way would take the new tunnel down as well.
-    await this.#disconnecting;
+    // A disconnect that is still under way would take the new tunnel down as well, and a gateway come too late.
+    await Promise.all([this.#disconnecting, this.#inputs.gatewayChosen?.()]);
     if (command !== this.#command) return;
     this.#endedAt = 0;
     this.#show('CONNECTING', {
@@ -402,8 +413,19 @@ export class ConnectionController implements NetworkRuntime {
     return this.#command;
   }
 
+  /** Ends also at the backend what nobody here would see any more. */
+  #letGo() {
+    const { label, actionPending, progress } = this.#state;
+    const isConnecting = actionPending || isFollowing(progress);
+    if (!isConnecting && statusToneOf(label) === 'disconnected') return;
+    this.#lastEnd = this.#supersede();
+    this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
+    void this.#cancel('Cancel of a connection that was left behind failed');
+  }
+
   #disable() {
-    this.#supersede();
+    if (isFollowing(this.#state.progress)) this.#letGo();
+    this.#lastEnd = this.#supersede();
     this.#endedAt = 0;
     this.#show('DISCONNECTED', { lastError: '', progress: IDLE_CONNECT_PROGRESS, successNotificationSuppressUntil: 0 });
     this.clearConnectAssist();
@@ -415,6 +437,8 @@ export class ConnectionController implements NetworkRuntime {
   #onStartupStatus(label: TunnelStatus) {
     const { progress } = this.#state;
     const connected = this.#state.label === 'CONNECTED';
+    // It may have been read before the end: the backend knows.
+    if (this.#endHeard && statusToneOf(label) !== 'disconnected') return void this.#pollStatus();
     if (connected && label === 'CONNECTING') return this.#change({ reconnecting: true });
     if (connected && !this.#polls.confirmed) return;
     if (isFollowing(progress) && (label !== 'CONNECTED' || progress !== STARTING)) return;
@@ -433,6 +457,9 @@ export class ConnectionController implements NetworkRuntime {
     if (this.#justEnded(STALE_PUSHES_MS) && (!down || label === 'DISCONNECTING')) {
       return log('Ignoring realtime vpn-status because disconnect suppression is active');
     }
+    // A poll still under way was asked before.
+    this.#poll = null;
+    this.#endHeard = down;
     if (label === 'CONNECTED') {
       this.#connected();
       this.#polls = UNCONFIRMED_POLLS;
@@ -483,16 +510,20 @@ export class ConnectionController implements NetworkRuntime {
     if (onlyConnected && polled.label !== 'CONNECTED') return;
     if (polled.failure) return this.#tunnelFailed(polled.label, polled.failure);
     if (this.#awaitsVerdictOnCode() && isWrongMfaOutcome(label, polled)) return this.#tunnelFailed(polled.label, '');
-    if (label !== 'CONNECTED') {
-      if (!shouldAdoptPolledStatus(label, polled.label)) return;
-      return polled.label === 'CONNECTED' ? this.#connected() : this.#show(polled.label);
-    }
+    if (label !== 'CONNECTED' && polled.label === 'CONNECTED') return this.#connected();
 
+    // A connect that this page did not send has no deadline: polls end it, as they do a tunnel.
+    const isOwnConnect = actionPending || isFollowing(this.#state.progress);
+    if (label !== 'CONNECTED' && (label !== 'CONNECTING' || isOwnConnect)) {
+      if (shouldAdoptPolledStatus(label, polled.label)) this.#show(polled.label);
+      return;
+    }
     this.#polls = advanceStatusPollTracker(polled.label, this.#polls);
     if (this.#polls.drop) {
       this.#env.log('No tunnel on consecutive status polls; showing it as disconnected');
       return this.#show(polled.label);
     }
+    if (label !== 'CONNECTED') return;
     this.#change({ reconnecting: this.#polls.reconnecting });
     if (polled.label === 'CONNECTED' && (withDetails || reconnecting)) void this.refreshConnectionData();
   }
@@ -534,6 +565,11 @@ export class ConnectionController implements NetworkRuntime {
     this.clearConnectAssist();
   }
 
+  /** What was pushed before the computer slept or the backend ended says nothing about now. */
+  #trustPolls() {
+    this.#polls = CONFIRMED_POLLS;
+  }
+
   #justEnded(within: number): boolean {
     return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < within;
   }
@@ -549,6 +585,7 @@ export class ConnectionController implements NetworkRuntime {
   /** Every change of the tunnel's state goes through here. */
   #show(label: TunnelStatus, changes: Partial<RuntimeState> = {}) {
     const tone = statusToneOf(label);
+    if (tone !== statusToneOf(this.#state.label)) this.#endHeard = tone === 'disconnected';
     if (tone === 'connected') this.#meter.run();
     if (tone === 'connecting') this.#meter.pause();
     if (tone === 'disconnected') {
@@ -573,9 +610,7 @@ export class ConnectionController implements NetworkRuntime {
     if (!other) return;
     if (assist.context && assist.context.key !== context.key) this.clearConnectAssist();
     // A connect that was sent for another profile has nothing to say about this one, least of all that it failed.
-    if (progress === STARTING || !isFollowing(progress)) return;
-    this.#lastEnd = this.#supersede();
-    this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
+    if (progress !== STARTING && isFollowing(progress)) this.#letGo();
   }
 
   #change(changes: Partial<RuntimeState>) {

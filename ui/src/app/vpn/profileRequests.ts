@@ -1,4 +1,5 @@
 /** The backend calls that change access profiles. Each one that can be refused throws words fit to show. */
+import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
@@ -22,7 +23,7 @@ async function accepted(call: Promise<EndpointResponse>, failure: string): Promi
 export const changeCompany = (profile: ProfileIdentity): Promise<unknown> =>
   accepted(
     fetchEndpointResponse('POST /change_company', { json: { ...profile, change_company: true } }),
-    'Failed to change profile.',
+    t('shell.profiles.errors.change'),
   );
 
 export interface Certificate extends ProfileIdentity {
@@ -42,7 +43,7 @@ export const selectCertificate = (certificate: Certificate): Promise<unknown> =>
     fetchEndpointResponse('POST /change_company', {
       json: { ...certificatePayload(certificate), change_company: true },
     }),
-    'Failed to select certificate.',
+    t('shell.profiles.errors.selectCertificate'),
   );
 
 /** Asks for the certificate to be issued; a live connection keeps its profile. */
@@ -51,7 +52,7 @@ export const registerCertificate = (certificate: Certificate, keepSelection: boo
     fetchEndpointResponse('POST /change_company', {
       json: { ...certificatePayload(certificate), pre_reg: true, preserve_current_selection: keepSelection },
     }),
-    'Failed to start certificate registration.',
+    t('shell.profiles.errors.register'),
   );
 
 export const deleteProfile = (profile: ProfileIdentity & { profile_type: string }): Promise<unknown> =>
@@ -59,7 +60,7 @@ export const deleteProfile = (profile: ProfileIdentity & { profile_type: string 
     fetchEndpointResponse('POST /command_vpn', {
       json: { ...profile, action: 'delete', [`delete-${profile.profile}`]: `delete-${profile.profile}` },
     }),
-    'Failed to delete profile.',
+    t('shell.profiles.errors.delete'),
   );
 
 export type IssuedCertificate = 'issued' | 'waiting';
@@ -93,7 +94,7 @@ export async function fetchPxdsOptions(
   enrolment: Pick<ProfileIdentity, 'email' | 'companyid' | 'licenseid'>,
 ): Promise<CertificateRecord[]> {
   const call = fetchEndpointResponse('POST /pxds_options', { json: enrolment });
-  return certificateRecords((await accepted(call, 'Failed to load certificate options.')).body);
+  return certificateRecords((await accepted(call, t('shell.profiles.errors.options'))).body);
 }
 
 /** Whether this computer offers a Local AD sign-in. Never throws. */
@@ -105,12 +106,10 @@ export async function hasLocalAdLogin(): Promise<boolean> {
   }
 }
 
-export const LOCAL_AD_START_FAILED = 'Unable to start Local AD authentication.';
-
 export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
   const reply = await fetchEndpointResponse('GET /start_local_ad_auth');
   const { error, message } = asRecord(reply.body) ?? {};
-  if (!reply.ok) throw new Error(String(error || message || refusal(reply, LOCAL_AD_START_FAILED)));
+  if (!reply.ok) throw new Error(String(error || message || refusal(reply, '')));
   if (plainText(error)) throw new Error(plainText(error));
   return certificateRecords(reply.body);
 }
@@ -125,16 +124,16 @@ export async function importOvpnProfile(file: File): Promise<void> {
     content_type: file.type || 'application/octet-stream',
     data: await readFileAsBase64(file),
   };
-  await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), 'Failed to import profile.');
+  await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), t('shell.profiles.errors.import'));
 }
 
 export const readFileAsBase64 = (file: File): Promise<string> =>
   new Promise((done, fail) => {
     const reader = new FileReader();
-    reader.onerror = () => fail(new Error('Unable to read file.'));
+    reader.onerror = () => fail(new Error(t('shell.profiles.errors.readFile')));
     reader.onload = () => {
       const data = String(reader.result).split('base64,', 2)[1];
-      if (data === undefined) fail(new Error('Unable to encode file.'));
+      if (data === undefined) fail(new Error(t('shell.profiles.errors.readFile')));
       else done(data);
     };
     reader.readAsDataURL(file);
@@ -156,10 +155,13 @@ export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelReques
   if (reply.ok) {
     return typeof reply.body === 'string' ? `data:${contentType(reply) || 'image/png'};base64,${reply.body}` : null;
   }
-  const reason = refusal(reply, 'Failed to load QR code.');
+  const reason = refusal(reply, t('shell.network.qr.loadFailed'));
   if (reply.status === 404 || /not found/i.test(reason)) return null;
   throw new Error(reason);
 }
 
 export const deleteProfileQrCode = (profile: ProfileIdentity): Promise<unknown> =>
-  accepted(fetchEndpointResponse('POST /delete_qrcode', { json: qrPayload(profile) }), 'Failed to delete QR code.');
+  accepted(
+    fetchEndpointResponse('POST /delete_qrcode', { json: qrPayload(profile) }),
+    t('shell.profiles.errors.deleteQr'),
+  );

@@ -66,9 +66,11 @@ export function readPolledStatus(log: ConnectionLogRecord | null): PolledStatus 
   };
 }
 
-/** Whether a connect that was sent with a code has ended on the code; `current` is the label after the poll. */
-export const isWrongMfaOutcome = (current: TunnelStatus, { label, authFailed }: PolledStatus): boolean =>
-  statusToneOf(current) === 'disconnected' && (authFailed || label === 'ERROR' || label === 'DISCONNECTED');
+/** Whether a connect that was sent with a code has ended on the code; `current` is the label before the poll. */
+export function isWrongMfaOutcome(current: TunnelStatus, { label, authFailed }: PolledStatus): boolean {
+  if (statusToneOf(current) === 'disconnected') return authFailed || label === 'ERROR' || label === 'DISCONNECTED';
+  return authFailed && statusToneOf(label) === 'disconnected';
+}
 
 /** The pushed label with the reason of a failure; null for what the channel carries beside the tunnel's state. */
 export function readVpnStatusEvent(event: VpnStatusEvent): { label: TunnelStatus; reason: string } | null {

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { ModalButton, ModalDialog } from './ModalDialog.tsx';
 
 interface ConfirmDialogProps {
@@ -28,7 +28,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
     try {
       await onConfirm();
     } catch (thrown) {
-      setError(errorText(thrown) || failure);
+      setError(shownError(thrown, failure));
     }
     setBusy(false);
   };

@@ -111,6 +111,7 @@ test('a modal dialog takes the focus, closes by every way unless busy, and gives
   const view = (open: boolean, busy = false) => (
     <>
       <button type="button">Opener</button>
+      <button type="button">Elsewhere</button>
       <div id={OVERLAY_ROOT_ID} />
       {open && (
         <ModalDialog title="Update" closeLabel="Close" onClose={close} busy={busy}>
@@ -141,6 +142,12 @@ test('a modal dialog takes the focus, closes by every way unless busy, and gives
 
   rerender(view(false));
   expect(focused()).toBe('Opener');
+
+  // Whoever has gone on meanwhile is left where they are.
+  rerender(view(true));
+  screen.getByText('Elsewhere').focus();
+  rerender(view(false));
+  expect(focused()).toBe('Elsewhere');
 });
 
 const Probe = () => <output>{String(useOverlayModalOpen(true))}</output>;

@@ -1,0 +1,188 @@
+import type { BackendRecord, ZivraAccessState, ZivraStatus } from '../../../contract/index.ts';
+import { callBackend } from '../../backend/callBackend.ts';
+import { recordOf, textOf } from '../../fields.ts';
+import type { PageHandlers, Services } from '../../services.ts';
+import { readZivraPolicy, type ZivraBlock, type ZivraPolicy, zivraBlockNow, zivraPolicyUsable } from './policy.ts';
+
+/** How long an answer may take once the company's server was asked. */
+export const ZIVRA_ANSWER_WAIT_MS = 15_000;
+/** How long the backend may need to find the server again. */
+export const ZIVRA_LINK_DOWN_WAIT_MS = 120_000;
+/** A second "off" within this time confirms the first. */
+export const ZIVRA_DISABLE_CONFIRM_WINDOW_MS = 30_000;
+
+const ZIVRA_WIDGET_ID = 'zivra';
+
+export type ZivraAccess = ReturnType<typeof createZivraAccess>;
+
+/**
+ * Whether the assistant may be used, as the company's server decides it for the active account. She is off until it
+ * has said yes. Once granted, one "off" is not enough to take her away: the server is asked again.
+ */
+export function createZivraAccess(
+  { backend, broadcastToRenderer, log }: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
+  { closeWidgetWindow }: { closeWidgetWindow(toolId: string, options: { forget: boolean }): void },
+) {
+  let status: ZivraStatus = 'checking';
+  let policy: ZivraPolicy | null = null;
+  let block: ZivraBlock = null;
+  /** The server itself has answered for this account, not only the copy of its last answer. */
+  let heard = false;
+  let accountKey = '';
+  let accountReported = false;
+  let disableArmedAt = 0;
+  let wait: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null;
+
+  const isGranted = () => status === 'granted';
+
+  const zivraRendererState = (): ZivraAccessState => ({
+    accountKey,
+    accountKnown: accountReported,
+    enabled: isGranted(),
+    status,
+    blocked: isGranted() ? zivraBlockNow(block, Date.now()) : null,
+    connections: policy?.connections ?? [],
+    defaultConnectionId: policy?.defaultConnectionId ?? '',
+    defaultModelId: policy?.defaultModelId ?? '',
+    zivraVersion: policy?.version ?? '',
+  });
+  const broadcastZivraAccess = () =>
+    broadcastToRenderer('zivra-access-changed', { ...zivraRendererState(), ts: Date.now() });
+
+  function become(next: ZivraStatus, nextPolicy: ZivraPolicy | null): void {
+    log.devLog(`The assistant's access: ${status} -> ${next}`);
+    status = next;
+    policy = nextPolicy;
+    block = nextPolicy?.blocked ?? null;
+    disableArmedAt = 0;
+    broadcastZivraAccess();
+  }
+
+  // ---- Waiting for an answer ----
+
+  /** Asking again buys no time: the earlier deadline stands. */
+  function awaitZivraAnswer(milliseconds: number): void {
+    const deadline = Date.now() + milliseconds;
+    if (wait && wait.deadline <= deadline) return;
+    zivraAnswered();
+    wait = { deadline, timer: setTimeout(giveUpWaiting, milliseconds) };
+  }
+
+  function zivraAnswered(): void {
+    clearTimeout(wait?.timer);
+    wait = null;
+  }
+
+  function giveUpWaiting(): void {
+    wait = null;
+    if (!isGranted() && status !== 'checking') return;
+    log.devLog(`The assistant's access: ${status} -> unanswered`);
+    // Policy and window stay for the answer that may still come.
+    status = 'unanswered';
+    disableArmedAt = 0;
+    broadcastZivraAccess();
+  }
+
+  function requestZivraPolicyRefresh(): void {
+    awaitZivraAnswer(ZIVRA_ANSWER_WAIT_MS);
+    callBackend(backend, 'zivra_policy_refresh').catch((error) =>
+      log.devWarn("Could not ask for the assistant's policy:", error),
+    );
+  }
+
+  function zivraLinkLost(): void {
+    if (isGranted() || status === 'checking') awaitZivraAnswer(ZIVRA_LINK_DOWN_WAIT_MS);
+  }
+
+  // ---- Answers ----
+
+  function receiveZivraPolicy(message: BackendRecord): void {
+    const isOn = message.enabled === true;
+    const received = readZivraPolicy(message);
+    if (message.source === 'store') {
+      // Stands in only until the server answers, and never brings back what the server took.
+      if (status === 'checking' && isOn && zivraPolicyUsable(received)) become('granted', received);
+      return;
+    }
+    zivraAnswered();
+    const isFirstAnswer = !heard;
+    heard = true;
+    if (!isOn) disableZivra(message.reason === 'no_connection' ? 'not_set_up' : 'denied', isFirstAnswer);
+    else if (zivraPolicyUsable(received)) become('granted', received);
+    else become('not_set_up', null);
+  }
+
+  /** The server said "off". What was granted by its stored answer alone goes at once. */
+  function disableZivra(reason: 'denied' | 'not_set_up', isFirstAnswer = false): void {
+    const now = Date.now();
+    const isConfirmed = isFirstAnswer || now - disableArmedAt <= ZIVRA_DISABLE_CONFIRM_WINDOW_MS;
+    if (isGranted() && !isConfirmed) {
+      disableArmedAt = now;
+      requestZivraPolicyRefresh();
+      return;
+    }
+    if (isGranted()) closeWidgetWindow(ZIVRA_WIDGET_ID, { forget: true });
+    become(reason, null);
+  }
+
+  /** The server refused a question, and gave the reason. */
+  function blockZivra(reason: ZivraBlock): void {
+    if (!isGranted()) return;
+    block = reason;
+    broadcastZivraAccess();
+  }
+
+  // ---- The active account ----
+
+  function onReportActiveAccount(account: unknown): void {
+    const key = accountKeyOf(account);
+    if (accountReported && key === accountKey) return;
+    const isFirstReport = !accountReported;
+    accountReported = true;
+    accountKey = key;
+    if (!isFirstReport) {
+      restartZivraCheck();
+      return;
+    }
+    if (accountKey && !heard) awaitZivraAnswer(ZIVRA_ANSWER_WAIT_MS);
+    broadcastZivraAccess();
+  }
+
+  function restartZivraCheck(): void {
+    zivraAnswered();
+    heard = false;
+    if (accountKey) requestZivraPolicyRefresh();
+    become('checking', null);
+  }
+
+  return {
+    receiveZivraPolicy,
+    zivraLinkLost,
+    onReportActiveAccount,
+    requestZivraPolicyRefresh,
+    disableZivra,
+    blockZivra,
+    get status() {
+      return status;
+    },
+    /** With its token: for the requests to the company's server alone. */
+    get policy() {
+      return policy;
+    },
+    get accountKey() {
+      return accountKey;
+    },
+
+    handlers: {
+      requests: { 'get-zivra-access': zivraRendererState },
+      messages: { 'report-active-account': (_from, account) => onReportActiveAccount(account) },
+    } satisfies PageHandlers,
+  };
+}
+
+/** The pages form the same key, by which they keep the account's conversations apart. */
+function accountKeyOf(account: unknown): string {
+  const { email, company } = recordOf(account) ?? {};
+  const parts = [email, company].map((part) => textOf(part).trim().toLowerCase());
+  return parts.some(Boolean) ? parts.join('|') : '';
+}

@@ -1,0 +1,55 @@
+import { memo, type ReactNode } from 'react';
+import Markdown, { type Components } from 'react-markdown';
+import remarkGfm from 'remark-gfm';
+
+const PLUGINS = [remarkGfm];
+
+/** Nothing in an answer reaches the web by itself: its pictures show as their words. */
+const PARTS: Components = {
+  a: ({ href = '', children }) =>
+    /^https?:\/\//i.test(href) ? <WebLink address={href}>{children}</WebLink> : children,
+  img: ({ alt }) => alt,
+  table: ({ children }) => (
+    <div className="zivra-answer__table">
+      <table>{children}</table>
+    </div>
+  ),
+  th: ({ children, style }) => (
+    <th dir="auto" style={style}>
+      {children}
+    </th>
+  ),
+  td: ({ children, style }) => (
+    <td dir="auto" style={style}>
+      {children}
+    </td>
+  ),
+  pre: ({ children }) => <pre dir="ltr">{children}</pre>,
+};
+
+/** Markdown, as the assistant writes it. HTML in it stays text. */
+export const Answer = memo(({ text }: { text: string }) => (
+  <div className="zivra-answer" dir="auto">
+    <Markdown remarkPlugins={PLUGINS} components={PARTS}>
+      {text}
+    </Markdown>
+  </div>
+));
+
+/** Opens in the user's browser. */
+function WebLink({ address, children }: { address: string; children: ReactNode }) {
+  return (
+    <a
+      href={address}
+      title={address}
+      target="_blank"
+      rel="noreferrer"
+      onClick={(event) => {
+        event.preventDefault();
+        void globalThis.desktopBridge?.openUrlExternal?.(address).catch(() => {});
+      }}
+    >
+      {children}
+    </a>
+  );
+}

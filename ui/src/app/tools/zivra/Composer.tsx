@@ -1,0 +1,56 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useFocusAfterWork } from '../../kit/cursor.ts';
+import { SendIcon } from '../../kit/icons.ts';
+import { TkIconButton } from '../../kit/tool/Buttons.tsx';
+
+interface ComposerProps {
+  conversationId: string;
+  placeholder: string;
+  /** The line below the field. */
+  note: string;
+  disabled: boolean;
+  onSend: (question: string) => void;
+}
+
+export function Composer({ conversationId, placeholder, note, disabled, onSend }: ComposerProps) {
+  const { t } = useTranslation();
+  const [text, setText] = useState('');
+  const field = useRef<HTMLTextAreaElement>(null);
+  useFocusAfterWork(disabled);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the cursor goes along into another conversation
+  useEffect(() => field.current?.focus(), [conversationId]);
+
+  const question = text.trim();
+  const canSend = !disabled && question !== '';
+  const send = () => {
+    if (!canSend) return;
+    setText('');
+    onSend(question);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    // An input method takes Enter for itself.
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    send();
+  };
+  return (
+    <div className="zivra-composer">
+      <div className="zivra-composer__field">
+        <textarea
+          ref={field}
+          rows={1}
+          dir={text ? 'auto' : undefined}
+          value={text}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          disabled={disabled}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+        <TkIconButton icon={SendIcon} label={t('tools.zivra.send')} disabled={!canSend} onClick={send} />
+      </div>
+      <p className="zivra-composer__note">{note}</p>
+    </div>
+  );
+}

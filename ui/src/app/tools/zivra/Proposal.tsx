@@ -1,0 +1,35 @@
+import { useTranslation } from 'react-i18next';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import type { ZivraController, ZivraProposal } from './zivraController.ts';
+
+interface ProposalProps {
+  proposal: ZivraProposal;
+  zivra: ZivraController;
+}
+
+/** What the assistant would do. Nothing happens before the user has confirmed it. */
+export function Proposal({ proposal, zivra }: ProposalProps) {
+  const { t } = useTranslation();
+  const { risk, capability, title, acknowledged } = proposal;
+  return (
+    <section className={`zivra-proposal zivra-proposal--${risk}`}>
+      <p className="zivra-proposal__kind">
+        {risk && <span className="zivra-proposal__risk">{risk}</span>}
+        <code>{capability}</code>
+      </p>
+      <strong dir="auto">{title}</strong>
+      {acknowledged !== null && (
+        <label className="zivra-proposal__acknowledge">
+          <input type="checkbox" checked={acknowledged} onChange={() => zivra.acknowledge(!acknowledged)} />
+          {t('tools.zivra.proposal.acknowledge')}
+        </label>
+      )}
+      <div className="zivra-proposal__actions">
+        <TkButton onClick={zivra.dropProposal}>{t('common.cancel')}</TkButton>
+        <TkButton variant="primary" disabled={acknowledged === false} onClick={zivra.confirmProposal}>
+          {t('tools.zivra.proposal.confirm')}
+        </TkButton>
+      </div>
+    </section>
+  );
+}

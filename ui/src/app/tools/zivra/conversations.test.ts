@@ -1,0 +1,46 @@
+import type { TFunction } from 'i18next';
+import { expect, test } from 'vitest';
+import { fnv1a64Hex, zivraStorageId } from './accountStorage.ts';
+import { ask, type Conversations, conversationTitle, remove, reply } from './conversations.ts';
+import { allowanceResetDate } from './zivraErrors.ts';
+
+test.each([
+  ['', 'cbf29ce484222325'],
+  ['a', 'af63dc4c8601ec8c'],
+  ['foobar', '85944171f73967e8'],
+])('the hash of "%s" is the published one', (text, hash) => {
+  expect(fnv1a64Hex(text)).toBe(hash);
+});
+
+test('conversations without an account lie apart from those of any account and from the old ones', () => {
+  expect(zivraStorageId('')).not.toMatch(/^zivra(\.|$)/);
+  expect(zivraStorageId('ana@acme.example|acme')).toMatch(/^zivra\.[0-9a-f]{16}$/);
+});
+
+const t = ((key: string) => key) as TFunction;
+test.each([
+  ['  How\n\n much  is left? ', 'How much is left?'],
+  ['x'.repeat(60), 'x'.repeat(60)],
+  ['x'.repeat(61), `${'x'.repeat(57)}…`],
+  ['🔒'.repeat(61), `${'🔒'.repeat(57)}…`],
+])('a conversation is called by its first question, cut to its length', (content, title) => {
+  expect(conversationTitle([{ role: 'user', content }], t)).toBe(title);
+});
+
+test('a conversation keeps its latest messages, and the oldest one makes room', () => {
+  let all: Conversations = [];
+  for (let number = 0; number < 21; number += 1) all = ask(`c${number}`, 'Hello')(all);
+  expect([all.length, all[0]?.id]).toEqual([20, 'c1']);
+  for (let number = 0; number < 50; number += 1) all = reply('c5', `${number}`)(all);
+  const { messages } = all.find(({ id }) => id === 'c5') ?? {};
+  expect([messages?.length, messages?.at(-1)?.content]).toEqual([40, '49']);
+  expect(reply('c5', 'Too late')(remove(['c5'])(all))).toHaveLength(19);
+});
+
+test.each([
+  ['2026-03-01T00:00:00Z', '1 March'],
+  ['', '1 January'],
+  ['soon', '1 January'],
+])('an allowance that resets at "%s" does so on %s', (time, date) => {
+  expect(allowanceResetDate(time, 'en-GB', new Date('2025-12-31T23:30:00Z'))).toBe(date);
+});

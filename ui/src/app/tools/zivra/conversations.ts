@@ -1,0 +1,65 @@
+import type { TFunction } from 'i18next';
+import type { ZivraMessage } from '../../../../../contract/index.ts';
+import { asRecord } from '../../requests.ts';
+
+export interface ZivraConversation {
+  id: string;
+  messages: readonly ZivraMessage[];
+}
+
+/** In the order in which they were started; each has been begun with a question. */
+export type Conversations = readonly ZivraConversation[];
+
+export const MAX_CONVERSATIONS = 20;
+export const MAX_MESSAGES = 40;
+const MAX_TITLE_LENGTH = 60;
+
+export const createConversation = (now: number): ZivraConversation => ({
+  id: `c${now}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`,
+  messages: [],
+});
+
+/** The stored list, without what is none of it. */
+export const conversationsOf = (list: readonly unknown[]): ZivraConversation[] =>
+  list.flatMap((item) => {
+    const { id, messages } = asRecord(item) ?? {};
+    const isOne = typeof id === 'string' && Array.isArray(messages) && messages.length > 0;
+    return isOne ? [{ id, messages: messages.filter(isMessage) }] : [];
+  });
+
+function isMessage(value: unknown): value is ZivraMessage {
+  const { role, content } = asRecord(value) ?? {};
+  return (role === 'user' || role === 'assistant') && typeof content === 'string';
+}
+
+/** Each change stands for itself, so that it can be made to whatever list another window has left. */
+export type ConversationsChange = (all: Conversations) => Conversations;
+
+/** The user's words begin the conversation if it is new. */
+export const ask =
+  (id: string, content: string): ConversationsChange =>
+  (all) => {
+    const begun = all.some((one) => one.id === id) ? all : [...all, { id, messages: [] }];
+    return say(begun, id, { role: 'user', content }).slice(-MAX_CONVERSATIONS);
+  };
+
+/** An answer to a conversation that is gone goes nowhere. */
+export const reply =
+  (id: string, content: string): ConversationsChange =>
+  (all) =>
+    say(all, id, { role: 'assistant', content });
+
+export const remove =
+  (ids: readonly string[]): ConversationsChange =>
+  (all) =>
+    all.filter(({ id }) => !ids.includes(id));
+
+const say = (all: Conversations, id: string, message: ZivraMessage): Conversations =>
+  all.map((one) => (one.id === id ? { ...one, messages: [...one.messages, message].slice(-MAX_MESSAGES) } : one));
+
+export function conversationTitle(messages: readonly ZivraMessage[], t: TFunction): string {
+  const question = messages.find(({ role }) => role === 'user')?.content;
+  if (!question) return t('tools.zivra.newConversation');
+  const letters = [...question.trim().replace(/\s+/g, ' ')];
+  return letters.length > MAX_TITLE_LENGTH ? `${letters.slice(0, MAX_TITLE_LENGTH - 3).join('')}…` : letters.join('');
+}

@@ -1,0 +1,267 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ZivraAccessState, ZivraChatReply, ZivraChatRequest } from '../../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { installFakeLocks } from '../../../testing/fakeLocks.ts';
+import { startLanguages } from '../../i18n.ts';
+import { Answer } from './Answer.tsx';
+import { clearZivraHistoryForAccount, zivraStorageId } from './accountStorage.ts';
+import { ChatView } from './ChatView.tsx';
+import { ZivraController } from './zivraController.ts';
+
+const ANA = { email: 'Ana@acme.example ', companyName: 'acme' };
+const ANA_ID = zivraStorageId('ana@acme.example|acme');
+const KEPT = `vxr.widget.${ANA_ID}.conversations`;
+const GRANTED: ZivraAccessState = {
+  accountKey: 'ana@acme.example|acme',
+  accountKnown: true,
+  enabled: true,
+  status: 'granted',
+  blocked: null,
+  connections: [
+    {
+      id: 'c1',
+      label: 'Provider',
+      models: [
+        { id: 'm1', label: 'Swift' },
+        { id: 'm2', label: 'Thorough' },
+      ],
+    },
+  ],
+  defaultConnectionId: 'c1',
+  defaultModelId: 'm1',
+  zivraVersion: '2.1',
+};
+const CHECKING: ZivraAccessState = {
+  ...GRANTED,
+  enabled: false,
+  status: 'checking',
+  connections: [],
+  defaultConnectionId: '',
+  defaultModelId: '',
+};
+
+let fake: FakeBridge;
+let access: ZivraAccessState;
+let chat: (request: ZivraChatRequest) => Promise<ZivraChatReply> | ZivraChatReply;
+let close: (() => void)[];
+let settled: () => Promise<void>;
+/** Until everything that was begun is stored. */
+const settle = async () => {
+  await new Promise((done) => setTimeout(done));
+  await settled();
+};
+
+beforeAll(async () => {
+  settled = installFakeLocks();
+  await startLanguages();
+});
+beforeEach(() => {
+  localStorage.clear();
+  fake = createFakeBridge();
+  access = GRANTED;
+  chat = ({ messages }) => says(`You said: ${messages.at(-1)?.content}`);
+  fake.host('get-zivra-access', () => access);
+  fake.host('zivra-chat', (request) => chat(request));
+  globalThis.desktopBridge = fake.bridge;
+  close = [];
+});
+afterEach(async () => {
+  for (const end of close) end();
+  cleanup();
+  await settle();
+});
+
+const says = (text: string, ...events: { event: string; data: unknown }[]): ZivraChatReply => ({
+  ok: true,
+  events: [{ event: 'message', data: { text } }, ...events],
+});
+async function openWindow(): Promise<ZivraController> {
+  const zivra = new ZivraController(createFakeClock());
+  close.push(zivra.watch());
+  await settle();
+  return zivra;
+}
+async function switchTo(next: ZivraAccessState) {
+  access = next;
+  fake.push('zivra-access-changed', { ...next, ts: 0 });
+  await settle();
+}
+const kept = (zivra: ZivraController) =>
+  zivra.state.getState().conversations?.map(({ messages }) => messages.map(({ content }) => content));
+
+test('two windows keep each other’s conversations, sealed', async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  await Promise.all([one.send('First'), other.send('Second')]);
+  await settle();
+  const again = await openWindow();
+  expect(kept(again)).toEqual([
+    ['First', 'You said: First'],
+    ['Second', 'You said: Second'],
+  ]);
+  expect(localStorage.getItem(KEPT)).not.toContain('First');
+
+  // What one window deletes stays deleted when the other goes on.
+  again.deleteConversations([again.state.getState().conversations?.[0]?.id ?? '']);
+  await settle();
+  await other.send('More');
+  await settle();
+  expect(kept(other)).toEqual([['Second', 'You said: Second', 'More', 'You said: More']]);
+});
+
+test('a late answer goes to the conversation that asked, or nowhere', async () => {
+  const zivra = await openWindow();
+  let answer = (_reply: ZivraChatReply) => {};
+  const ask = (question: string) => {
+    chat = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    return zivra.send(question);
+  };
+  const first = ask('Slow');
+  await switchTo({ ...GRANTED, accountKey: 'ana@other.example|other' });
+  expect(zivra.state.getState().asking).toBeNull();
+  answer(says('Late', { event: 'proposal', data: { capability: 'scan.cancel' } }));
+  await first;
+  await settle();
+  expect(kept(zivra)).toEqual([]);
+  expect(zivra.state.getState().proposal).toBeNull();
+  await switchTo(GRANTED);
+  expect(kept(zivra)).toEqual([['Slow', 'Late']]);
+
+  const second = ask('Forget it');
+  zivra.deleteConversations([zivra.state.getState().currentId]);
+  answer(says('Too late'));
+  await second;
+  await settle();
+  expect(kept(zivra)).toEqual([]);
+});
+
+test('plain conversations are read and sealed; a list that does not open is left as it is', async () => {
+  const plain = JSON.stringify([{ id: 'c1', messages: [{ role: 'user', content: 'Old' }] }, { id: 7 }, null]);
+  localStorage.setItem(KEPT, plain);
+  const zivra = await openWindow();
+  expect(kept(zivra)).toEqual([['Old']]);
+  await zivra.send('New');
+  await settle();
+  const sealed = localStorage.getItem(KEPT);
+  expect(sealed).toContain('cipherText');
+
+  fake.host('get-secret', () => 'another secret');
+  const stranger = await openWindow();
+  await stranger.send('Hello');
+  await settle();
+  expect(kept(stranger)).toEqual([['Hello', 'You said: Hello']]);
+  expect(localStorage.getItem(KEPT)).toBe(sealed);
+
+  // The bridge may have failed for a moment only.
+  fake.host('get-secret', () => 'test-secret');
+  await stranger.send('Again');
+  await settle();
+  expect(kept(await openWindow())).toHaveLength(2);
+});
+
+test('conversations from before accounts move over once the user has agreed, and go with the account', async () => {
+  const legacy = JSON.stringify([{ id: 'c1', messages: [{ role: 'user', content: 'Old' }] }]);
+  localStorage.setItem('vxr.widget.zivra.conversations', legacy);
+  access = CHECKING;
+  const zivra = await openWindow();
+  await switchTo(GRANTED);
+  expect(kept(zivra)).toEqual([]);
+  zivra.agree();
+  await settle();
+  expect(kept(zivra)).toEqual([['Old']]);
+  expect(zivra.state.getState().currentId).toBe('c1');
+  expect(localStorage.getItem('vxr.widget.zivra.conversations')).toBeNull();
+
+  await clearZivraHistoryForAccount(ANA);
+  expect(Object.keys(localStorage)).toEqual(['orvex.zivra.agreement.c1']);
+});
+
+test('the chosen model outlives a check of the access, and gives way when it is no longer offered', async () => {
+  const zivra = await openWindow();
+  zivra.choose({ connectionId: 'c1', modelId: 'm2' });
+  access = CHECKING;
+  const next = await openWindow();
+  await switchTo(GRANTED);
+  expect(next.state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm2' });
+
+  access = { ...GRANTED, connections: [{ id: 'c1', label: '', models: [{ id: 'm1', label: 'Swift' }] }] };
+  expect((await openWindow()).state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm1' });
+});
+
+async function openChat(): Promise<void> {
+  const zivra = await openWindow();
+  render(<ChatView zivra={zivra} />);
+}
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+async function say(question: string): Promise<void> {
+  await act(async () => {
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: question } });
+  });
+  await act(async () => {
+    fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' });
+    await settle();
+  });
+}
+
+test('what could do harm runs only once the user has said that they know', async () => {
+  const run = vi.fn(() => ({ ok: false }));
+  fake.host('zivra-run-capability', run);
+  const proposal = {
+    capability: 'scan.cancel',
+    arguments: { id: 1 },
+    risk: 'high',
+    title: 'Stop',
+    confirmation: 'strong',
+  };
+  chat = () => says('I could stop it.', { event: 'proposal', data: proposal });
+  await openChat();
+  await say('Stop the scan');
+  await press('Confirm');
+  expect(run).not.toHaveBeenCalled();
+  await act(async () => fireEvent.click(screen.getByRole('checkbox')));
+  await press('Confirm');
+  expect(run).toHaveBeenCalledExactlyOnceWith({ capability: 'scan.cancel', args: { id: 1 } });
+  expect(screen.getByRole('log').textContent).toContain('That could not be started.');
+  expect(screen.queryByRole('button', { name: 'Confirm' })).toBeNull();
+});
+
+test.each<[string, ZivraChatReply, string]>([
+  ['a refusal', { ok: false, code: 'device_offline' }, 'This computer is not connected'],
+  [
+    'an error beside an answer',
+    says('Hi', { event: 'error', data: { code: 'anthropic_529' } }),
+    'at its limit right now',
+  ],
+  ['an answer that says nothing', { ok: true, events: [] }, 'Something went wrong'],
+])('%s shows as an error alone', async (_name, reply, words) => {
+  chat = () => reply;
+  await openChat();
+  await say('Hello');
+  expect(screen.getByRole('alert').textContent).toContain(words);
+  expect(screen.getByRole('log').children).toHaveLength(2);
+});
+
+test('an answer loads nothing, runs nothing, and opens only web addresses, in the browser', () => {
+  const open = vi.fn(() => true);
+  fake.host('open-url-external', open);
+  const { container } = render(
+    <Answer
+      text={`![A lock](https://evil.example/lock.png) <img src="x" onerror="alert(1)">
+
+[web](https://www.example.com/) [file](file:///etc/passwd) [code](javascript:alert(1)) [mail](mailto:a@b.example)
+
+<b>bold</b>`}
+    />,
+  );
+  expect(container.querySelector('img, b, script')).toBeNull();
+  expect(container.textContent).toContain('A lock <img src="x"');
+  expect(container.textContent).toContain('<b>bold</b>');
+  const links = screen.getAllByRole('link');
+  expect(links.map(({ textContent }) => textContent)).toEqual(['web']);
+  if (links[0]) fireEvent.click(links[0]);
+  expect(open).toHaveBeenCalledExactlyOnceWith('https://www.example.com/');
+});

@@ -1,0 +1,269 @@
+import { t } from 'i18next';
+import type { ZivraAccessState, ZivraChatReply, ZivraConnection, ZivraMessage } from '../../../../../contract/index.ts';
+import type { Clock } from '../../clock.ts';
+import { asRecord } from '../../requests.ts';
+import { localStore } from '../../storage.ts';
+import { createStore, endAll, type Readable } from '../../store.ts';
+import { readWidgetValue, widgetStorageKey } from '../toolValues.ts';
+import { CONVERSATIONS, MODEL_CHOICE, zivraStorageId } from './accountStorage.ts';
+import { type ConversationStore, createConversationStore, migrateZivraHistory } from './conversationStore.ts';
+import { ask, type Conversations, createConversation, remove, reply } from './conversations.ts';
+import type { ZivraFailure } from './zivraErrors.ts';
+
+export interface ZivraModelChoice {
+  connectionId: string;
+  modelId: string;
+}
+
+/** An action that the assistant may take once the user has confirmed it. */
+export interface ZivraProposal {
+  capability: string;
+  arguments: Record<string, unknown>;
+  risk: string;
+  title: string;
+  /** Whether the user has said that they know what it does; null when they need not. */
+  acknowledged: boolean | null;
+}
+
+export interface ZivraState {
+  /** None until the host has answered. */
+  access: Partial<ZivraAccessState> | null;
+  /** The user knows where their questions go. */
+  isAgreed: boolean;
+  /** None until they have been read. */
+  conversations: Conversations | null;
+  /** The conversation that is shown; a new one is not among the others yet. */
+  currentId: string;
+  choice: ZivraModelChoice | null;
+  /** The conversation whose question waits for its answer. */
+  asking: string | null;
+  failure: (ZivraFailure & { conversationId: string }) | null;
+  proposal: (ZivraProposal & { conversationId: string }) | null;
+}
+
+const AGREED = 'accepted';
+const agreementKey = (access: Partial<ZivraAccessState> | null) =>
+  `orvex.zivra.agreement.${access?.defaultConnectionId || 'device'}`;
+
+/** All that the assistant's screen knows and does. It outlives the screen: a question is answered meanwhile. */
+export class ZivraController {
+  readonly state: Readable<ZivraState>;
+
+  #state = createStore<ZivraState>({
+    access: null,
+    isAgreed: false,
+    conversations: null,
+    currentId: '',
+    choice: null,
+    asking: null,
+    failure: null,
+    proposal: null,
+  });
+  #clock: Clock;
+  /** The active account's. */
+  #storageId = '';
+  #store: ConversationStore | null = null;
+  /** A question may still wait for its answer when another account has become the active one. */
+  #stores = new Map<string, ConversationStore>();
+  #leaveStore = () => {};
+  /** The last question. What comes for an earlier one counts no more. */
+  #turn = {};
+
+  constructor(clock: Clock) {
+    this.#clock = clock;
+    this.state = this.#state;
+  }
+
+  /** Keeps up with the host and with other windows until the function that it returns is called. */
+  watch = (): (() => void) => {
+    let isGone = false;
+    const adopt = (access: Partial<ZivraAccessState>) => isGone || this.#adopt(access);
+    const asked = globalThis.desktopBridge?.getZivraAccess?.();
+    Promise.resolve(asked ?? { enabled: false }).then(adopt, () => this.#now.access ?? adopt({ enabled: false }));
+    void this.#store?.load();
+
+    const onStorage = ({ key }: StorageEvent) => {
+      if (key === widgetStorageKey(this.#storageId, CONVERSATIONS)) void this.#store?.load();
+      if (key === agreementKey(this.#now.access)) this.#readAgreement();
+    };
+    window.addEventListener('storage', onStorage);
+    return endAll([
+      () => {
+        isGone = true;
+      },
+      () => window.removeEventListener('storage', onStorage),
+      globalThis.desktopBridge?.onZivraAccessChanged?.(adopt),
+    ]);
+  };
+
+  #adopt(access: Partial<ZivraAccessState>): void {
+    const before = agreementKey(this.#now.access);
+    const isFirst = this.#now.access === null;
+    this.#change({ access });
+    if (isFirst || agreementKey(access) !== before) this.#readAgreement();
+    if (access.accountKnown === false) return;
+    const storageId = zivraStorageId(access.accountKey ?? '');
+    if (storageId !== this.#storageId) this.#openAccount(storageId);
+    void this.#migrate();
+    this.#chooseDefault();
+  }
+
+  // ---- The user's agreement ----
+
+  #readAgreement(): void {
+    this.#change({ isAgreed: localStore.read(agreementKey(this.#now.access)) === AGREED });
+  }
+
+  agree = (): void => {
+    localStore.write(agreementKey(this.#now.access), AGREED);
+    this.#change({ isAgreed: true });
+    void this.#migrate();
+  };
+
+  withdraw = (): void => {
+    localStore.remove(agreementKey(this.#now.access));
+    this.#change({ isAgreed: false });
+    this.#store?.change(remove([this.#now.currentId]));
+  };
+
+  // ---- The account's conversations ----
+
+  #openAccount(storageId: string): void {
+    this.#leaveStore();
+    this.#storageId = storageId;
+    this.#turn = {};
+    this.#change({ conversations: null, currentId: '', choice: null, asking: null, failure: null, proposal: null });
+    const store = this.#stores.get(storageId) ?? createConversationStore(storageId);
+    this.#stores.set(storageId, store);
+    this.#store = store;
+    this.#leaveStore = store.subscribe(() => {
+      const conversations = store.getState();
+      const { currentId } = this.#now;
+      this.#change({ conversations, currentId: currentId || this.#lastOf(conversations) });
+    });
+    void store.load();
+  }
+
+  #lastOf = (conversations: Conversations | null): string =>
+    conversations?.at(-1)?.id ?? createConversation(this.#clock.now()).id;
+
+  async #migrate(): Promise<void> {
+    const { access, isAgreed } = this.#now;
+    const store = this.#store;
+    if (!(await migrateZivraHistory(this.#storageId, Boolean(access?.defaultConnectionId) && isAgreed))) return;
+    if (store !== this.#store) return;
+    await store?.load();
+    this.#change({ currentId: this.#lastOf(this.#now.conversations) });
+  }
+
+  startConversation = (): void => this.#change({ currentId: createConversation(this.#clock.now()).id });
+  openConversation = (currentId: string): void => this.#change({ currentId });
+  deleteConversations = (ids: readonly string[]): void => {
+    this.#store?.change(remove(ids));
+    if (ids.includes(this.#now.currentId)) this.#change({ currentId: this.#lastOf(this.#now.conversations) });
+  };
+
+  // ---- The model ----
+
+  choose = (choice: ZivraModelChoice): void => {
+    this.#change({ choice });
+    const { connectionId, modelId } = choice;
+    if (connectionId && modelId)
+      localStore.write(widgetStorageKey(this.#storageId, MODEL_CHOICE), JSON.stringify(choice));
+  };
+
+  /** Only once there are models: until the company has answered, none are offered, and no choice would be left. */
+  #chooseDefault(): void {
+    const { access, choice } = this.#now;
+    const { connections = [], defaultConnectionId = '', defaultModelId = '' } = access ?? {};
+    if ((choice?.connectionId && choice.modelId) || connections.length === 0) return;
+    const stored = asRecord(readWidgetValue(this.#storageId, MODEL_CHOICE)) as ZivraModelChoice | null;
+    const isOffered = stored && findModel(connections, stored);
+    this.choose(isOffered ? stored : { connectionId: defaultConnectionId, modelId: defaultModelId });
+  }
+
+  // ---- Questions and answers ----
+
+  send = async (question: string): Promise<void> => {
+    const { currentId, conversations, choice, asking } = this.#now;
+    const store = this.#store;
+    if (!store || !conversations || asking) return;
+    const before = conversations.find(({ id }) => id === currentId)?.messages ?? [];
+    const turn = {};
+    this.#turn = turn;
+    this.#change({ asking: currentId, failure: null });
+    store.change(ask(currentId, question));
+
+    const answer = readAnswer(await this.#chat([...before, { role: 'user', content: question }], choice));
+    if ('text' in answer && answer.text) store.change(reply(currentId, answer.text));
+    if (turn !== this.#turn) return;
+    this.#change({ asking: null });
+    if ('code' in answer) this.#change({ failure: { ...answer, conversationId: currentId } });
+    else if (answer.proposal) this.#change({ proposal: { ...answer.proposal, conversationId: currentId } });
+  };
+
+  async #chat(messages: ZivraMessage[], choice: ZivraModelChoice | null): Promise<ZivraChatReply> {
+    const { connectionId = '', modelId = '' } = choice ?? {};
+    const reply = globalThis.desktopBridge?.zivraChat?.({ messages, connectionId, modelId });
+    return Promise.resolve(reply)
+      .catch(() => undefined)
+      .then((answer) => answer ?? { ok: false, code: 'request_failed' });
+  }
+
+  acknowledge = (acknowledged: boolean): void => {
+    const { proposal } = this.#now;
+    if (proposal) this.#change({ proposal: { ...proposal, acknowledged } });
+  };
+
+  dropProposal = (): void => this.#change({ proposal: null });
+
+  confirmProposal = async (): Promise<void> => {
+    const { proposal } = this.#now;
+    const store = this.#store;
+    if (!proposal || proposal.acknowledged === false) return;
+    this.dropProposal();
+    const { capability, arguments: args, conversationId } = proposal;
+    const run = globalThis.desktopBridge?.zivraRunCapability?.({ capability, args });
+    const result = await Promise.resolve(run).catch(() => undefined);
+    const isStarted = result?.ok === true;
+    store?.change(reply(conversationId, t(isStarted ? 'tools.zivra.proposal.started' : 'tools.zivra.proposal.failed')));
+  };
+
+  get #now(): ZivraState {
+    return this.#state.getState();
+  }
+
+  #change(changes: Partial<ZivraState>): void {
+    this.#state.setState({ ...this.#now, ...changes });
+  }
+}
+
+export const findModel = (connections: readonly ZivraConnection[], { connectionId, modelId }: ZivraModelChoice) =>
+  connections.find(({ id }) => id === connectionId)?.models.find(({ id }) => id === modelId);
+
+type Answer = ZivraFailure | { text: string; proposal: ZivraProposal | null };
+
+/** An error wins over whatever else the server has said; to have said nothing is one too. */
+function readAnswer(reply: ZivraChatReply): Answer {
+  if (!reply.ok) return { code: reply.code };
+  const dataOf = (name: string) => asRecord(reply.events.find(({ event }) => event === name)?.data) ?? {};
+  const { code, resets_at: resetsAt } = dataOf('error');
+  if (code) return { code: textOf(code), resetsAt: textOf(resetsAt) };
+  const text = textOf(dataOf('message').text);
+  const proposal = readProposal(dataOf('proposal'));
+  return text || proposal ? { text, proposal } : { code: 'request_failed' };
+}
+
+function readProposal(data: Record<string, unknown>): ZivraProposal | null {
+  const { capability, arguments: args, risk, title, confirmation } = data;
+  if (!capability) return null;
+  return {
+    capability: textOf(capability),
+    arguments: asRecord(args) ?? {},
+    risk: textOf(risk),
+    title: textOf(title),
+    acknowledged: confirmation === 'strong' || confirmation === 'destructive' ? false : null,
+  };
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
