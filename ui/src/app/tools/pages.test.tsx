@@ -82,7 +82,7 @@ test('a wide window shows the tools in pages', async () => {
 
   // The page is still turned after a tool has been open.
   await press('Open TLS Inspector');
-  fireEvent.click(screen.getAllByRole('button', { name: 'Back to Tools' })[0] as HTMLElement);
+  fireEvent.click((await screen.findAllByRole('button', { name: 'Back to Tools' }))[0] as HTMLElement);
   expect(screen.getByRole('button', { name: 'Previous tools' })).not.toBeNull();
   vi.stubGlobal('matchMedia', undefined);
 });
