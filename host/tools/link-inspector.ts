@@ -1,5 +1,6 @@
 import { followLink, linkHostName, lookUpLinkHost } from '../../tools/link-inspector.ts';
 import type { PageHandlers } from '../services.ts';
+import { isOnline } from './online.ts';
 
 const LINK_MAX_LENGTH = 4096;
 
@@ -15,8 +16,7 @@ export function createLinkChecks() {
         'link-look-up': async (from, host: unknown) => {
           const name = linkHostName(host);
           // Offline no name can be found, which says nothing about the site.
-          const isOffline = name !== '' && (await from.run('navigator.onLine').catch(() => true)) === false;
-          return name === '' || isOffline ? 'unknown' : lookUpLinkHost(name);
+          return name !== '' && (await isOnline(from)) ? lookUpLinkHost(name) : 'unknown';
         },
       },
     } satisfies PageHandlers,

@@ -15,6 +15,7 @@ import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 import { answerForFiles, pretendLocker } from './pretendFiles.ts';
+import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -158,6 +159,9 @@ function answerForHost({ host, push }: FakeBridge): void {
 
   host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
   host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
+  host('tools-inspect-tls', inspectSampleSite);
+  host('tools-network-test', ({ test }) => SAMPLE_CONNECTION[test]);
+
   host('open-system-settings', () => true);
 }
 

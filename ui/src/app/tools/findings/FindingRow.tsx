@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { IconComponent } from '../../kit/icons.ts';
+import { classNames } from '../../kit/tones.ts';
 import { TkRow } from '../../kit/tool/Rows.tsx';
 import { concernRank } from './findings.ts';
 import './findings.css';
@@ -9,15 +10,26 @@ interface FindingRowProps {
   Icon: IconComponent;
   title: ReactNode;
   detail: ReactNode;
+  /** Stands at the end of the row. */
+  mark?: ReactNode;
+  className?: string | false;
 }
 
 /** One thing that was found, or one that is looked for. */
-export function FindingRow({ concern, Icon, title, detail }: FindingRowProps) {
+export function FindingRow({ concern, Icon, title, detail, mark, className }: FindingRowProps) {
   const shown = concernRank(concern) < 0 ? 'info' : concern;
   const disc = (
     <span className="links-finding__disc" aria-hidden="true">
       <Icon />
     </span>
   );
-  return <TkRow className={`links-finding links-finding--${shown}`} leading={disc} title={title} sub={detail} />;
+  return (
+    <TkRow
+      className={classNames(`links-finding links-finding--${shown}`, className)}
+      leading={disc}
+      title={title}
+      sub={detail}
+      trailing={mark}
+    />
+  );
 }

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { findingIcon } from '../findings/findingIcon.ts';
 import type { LinkFinding } from '../findings/findings.ts';
-import { quoted } from './quoted.ts';
+import { quoted } from '../findings/quoted.ts';
 
 export function LinkFindingRow({ finding }: { finding: LinkFinding }) {
   const { t } = useTranslation();

@@ -7,9 +7,9 @@ import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { VERDICT_ICONS } from '../findings/LinkVerdictBanner.tsx';
+import { quoted, shortened } from '../findings/quoted.ts';
 import type { LinkReport } from './engine/linkReport.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
-import { quoted, shortened } from './quoted.ts';
 import { LINK_VERDICT_STYLES } from './verdict.ts';
 
 /** The link taken apart, with its owner in bold. */

@@ -1,8 +1,8 @@
 /** The model's part in judging a link. */
 import type { Concern, LinkFinding } from '../../findings/findings.ts';
+import { fetchAsset, loadOnce } from '../../loadOnce.ts';
 import { linkFinding } from '../engine/linkFinding.ts';
 import type { LinkReport } from '../engine/linkReport.ts';
-import { fetchAsset, loadOnce } from '../loadOnce.ts';
 import { createUrlScorer, type UrlScorer } from './urlScorer.ts';
 
 /** The page's one scorer. */
