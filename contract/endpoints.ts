@@ -15,6 +15,7 @@ import type { NotificationCalls } from './endpoints/notifications.ts';
 import type { PcScanCalls } from './endpoints/pcScan.ts';
 import type { ProfileCalls } from './endpoints/profiles.ts';
 import type { ProtectionRulesCalls } from './endpoints/protectionRules.ts';
+import type { RemoteSessionCalls } from './endpoints/remoteSessions.ts';
 import type { SecurityCheckCalls } from './endpoints/securityCheck.ts';
 import type { SettingsCalls } from './endpoints/settings.ts';
 import type { SignInCalls } from './endpoints/signIn.ts';
@@ -30,6 +31,7 @@ export interface BackendCalls
     PcScanCalls,
     ProfileCalls,
     ProtectionRulesCalls,
+    RemoteSessionCalls,
     SecurityCheckCalls,
     SettingsCalls,
     SignInCalls,

@@ -5,21 +5,7 @@ import type { Log, PageHandlers } from './services.ts';
 type OneOf<Known, Chosen extends Known> = Chosen;
 
 /** Channels whose features the host does not have yet. */
-type LaterChannel = OneOf<
-  RequestChannel | MessageChannel,
-  | 'link-follow'
-  | 'link-look-up'
-  | 'tools-inspect-tls'
-  | 'tools-network-test'
-  | 'open-rdp-session'
-  | 'close-rdp-session'
-  | 'rdp-get-pending-consent'
-  | 'term-subscribe'
-  | 'oscreen-capture-ready'
-  | 'oscreen-capture-source'
-  | 'qkd-prompt-response'
-  | 'oscreen-capture-message'
->;
+type LaterChannel = OneOf<RequestChannel | MessageChannel, 'qkd-prompt-response'>;
 
 type Channel = RequestChannel | MessageChannel;
 type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }

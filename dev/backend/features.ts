@@ -9,6 +9,7 @@ export * as notifications from './notifications.ts';
 export * as pcScan from './pcScan.ts';
 export * as profiles from './profiles.ts';
 export * as protectionRules from './protectionRules.ts';
+export * as remoteSessions from './remoteSessions.ts';
 export * as rules from './rules.ts';
 export * as securityCheck from './securityCheck.ts';
 export * as settings from './settings.ts';

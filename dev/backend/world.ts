@@ -9,6 +9,8 @@ export interface World {
   readonly disk: Disk;
   /** Writes a message to one of the host's push sockets. */
   readonly push: (socket: PushSocket, message: BackendRecord) => void;
+  /** Connects to one of a session's own sockets. */
+  readonly dial: Dial;
   readonly locker: FileLocker;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
@@ -22,6 +24,15 @@ export interface World {
 export type Store = PartsOf<'stored'>;
 
 export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus';
+
+export type Dial = (name: string, hear?: (header: BackendRecord, payload: Uint8Array) => void) => Pipe;
+
+export interface Pipe {
+  send(header: BackendRecord, payload?: Uint8Array): void;
+  /** The host has yet to take what was sent. */
+  readonly busy: boolean;
+  close(): void;
+}
 
 /** The client's data directory, where the backend keeps what the host reads by itself. */
 export interface Disk {

@@ -1,5 +1,6 @@
 import { lazy } from 'react';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
+import { RemoteSessionConsentPrompt } from '../remote/consent/RemoteSessionConsentPrompt.tsx';
 import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
 import { AppShell } from '../shell/AppShell.tsx';
 import { BackendNotice } from '../shell/BackendNotice.tsx';
@@ -14,6 +15,7 @@ export default function MainFrame() {
     <>
       <AppShell />
       <EnrolmentQrDialog />
+      <RemoteSessionConsentPrompt />
       <BackendNotice />
       <SecurityAlertHost />
     </>
