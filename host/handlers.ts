@@ -5,36 +5,7 @@ import type { Log, PageHandlers } from './services.ts';
 type OneOf<Known, Chosen extends Known> = Chosen;
 
 /** Channels whose features the host does not have yet. */
-type LaterChannel = OneOf<
-  RequestChannel | MessageChannel,
-  | 'link-follow'
-  | 'link-look-up'
-  | 'tools-pick-files'
-  | 'tools-pick-folder'
-  | 'tools-open-file'
-  | 'tools-show-in-folder'
-  | 'tools-file-crypto-inspect'
-  | 'tools-file-crypto-start'
-  | 'tools-file-crypto-progress'
-  | 'tools-file-crypto-cancel'
-  | 'tools-images-to-pdf'
-  | 'tools-discard-temp'
-  | 'tools-hash-file'
-  | 'tools-hash-cancel'
-  | 'tools-inspect-tls'
-  | 'tools-network-test'
-  | 'open-system-settings'
-  | 'get-system-settings-targets'
-  | 'set-security-reminders'
-  | 'open-rdp-session'
-  | 'close-rdp-session'
-  | 'rdp-get-pending-consent'
-  | 'term-subscribe'
-  | 'oscreen-capture-ready'
-  | 'oscreen-capture-source'
-  | 'qkd-prompt-response'
-  | 'oscreen-capture-message'
->;
+type LaterChannel = OneOf<RequestChannel | MessageChannel, 'qkd-prompt-response'>;
 
 type Channel = RequestChannel | MessageChannel;
 type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }

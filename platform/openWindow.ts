@@ -150,7 +150,7 @@ function dress(session: Session, options: WindowOptions, xWindow: XWindow, runIm
 }
 
 /** Puts `desktopBridge` into every document of the window, and takes the connections that they make. */
-function layBridge(
+export function layBridge(
   session: Session,
   mainFrame: string,
   { bridgeServer, bridgeHost }: WindowDesktop,

@@ -26,9 +26,21 @@ export interface Platform {
   readonly shell: DesktopShell;
   readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
+  /**
+   * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
+   * "PROXY proxy.example:8080;DIRECT". Rejects when that can't be told.
+   */
+  findProxy(address: string): Promise<string>;
 
   /** Makes a hidden window; it loads `url` at once. */
   createWindow(options: WindowOptions): DesktopWindow;
+  /**
+   * A page that nobody sees. It has the bridge, and the browser's leave to capture the primary display; on a Wayland
+   * desktop its user chooses what is captured.
+   */
+  createScreenReader(url: string): DesktopWindow;
+  /** What a screen reader captures; null where only its user knows. */
+  readonly readDisplay: Display | null;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
   /** Whether there is a tray icon to be seen. */
@@ -121,6 +133,8 @@ export interface DesktopWindow {
   reload(options?: { bypassCache?: boolean }): void;
   /** The value of an expression in the page; rejects when the page cannot answer. */
   run(expression: string): Promise<unknown>;
+  /** Writes the page to a new file, on sheets of the sizes that its styles ask for. */
+  printToPdf(file: string): Promise<void>;
   /** Sends to the page's bridge; a page that does not listen misses it. */
   send<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
 

@@ -1,5 +1,5 @@
 /** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { BackendRecord } from '../../contract/index.ts';
@@ -8,6 +8,8 @@ import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
+import { createDial } from './dial.ts';
+import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
@@ -23,7 +25,10 @@ const disk: Disk = {
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
   write(path, content, encoding) {
     mkdirSync(dirname(join(appData, path)), { recursive: true });
-    writeFileSync(join(appData, path), content, encoding);
+    // A full disk leaves the older file.
+    const unfinished = join(appData, `${path}.part`);
+    writeFileSync(unfinished, content, encoding);
+    renameSync(unfinished, join(appData, path));
   },
   remove: (path) => rmSync(join(appData, path), { force: true }),
 };
@@ -36,7 +41,9 @@ function crash(error: string, request: string): never {
 const simulation = createSimulation({
   clock: systemClock,
   disk,
+  locker: createFileLocker(),
   push: createPushSockets(sockets),
+  dial: createDial(sockets),
   crash,
   scene,
   signInPage: await serveSignInPage(),
@@ -53,3 +60,5 @@ createInterface(process.stdin)
     );
   })
   .on('close', () => process.exit(0));
+// By itself it would end without putting its work in order.
+process.on('SIGTERM', () => process.exit(0));

@@ -5,6 +5,7 @@ import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
 import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
+import { printPage } from './print.ts';
 
 /** What a page asks leave for. */
 export interface PageRules {
@@ -27,6 +28,7 @@ export interface Page {
   navigate(url: string): void;
   reload(bypassCache: boolean): void;
   run(expression: string): Promise<unknown>;
+  print(file: string): Promise<void>;
 }
 
 /** The browser's own page about a failed load names the failure. */
@@ -188,5 +190,6 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       await firstDocument;
       return run(expression);
     },
+    print: (file) => printPage(session, file),
   };
 }

@@ -1,5 +1,7 @@
 import { lazy } from 'react';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
+import { RemoteSessionConsentPrompt } from '../remote/consent/RemoteSessionConsentPrompt.tsx';
+import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
 import { AppShell } from '../shell/AppShell.tsx';
 import { BackendNotice } from '../shell/BackendNotice.tsx';
 import { useStore } from '../store.ts';
@@ -13,7 +15,9 @@ export default function MainFrame() {
     <>
       <AppShell />
       <EnrolmentQrDialog />
+      <RemoteSessionConsentPrompt />
       <BackendNotice />
+      <SecurityAlertHost />
     </>
   );
 }

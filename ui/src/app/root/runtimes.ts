@@ -4,6 +4,7 @@ import type { Clock } from '../clock.ts';
 import { createNotificationsRuntime, type NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 import { createPageLog } from '../pageLog.ts';
 import type { PageKey } from '../routes.ts';
+import { createSecurityCheckStore, type SecurityCheckStore } from '../security/securityCheckStore.ts';
 import { createSettingsRuntime, type SettingsRuntime } from '../settings/settingsRuntime.ts';
 import { localStore } from '../storage.ts';
 import { derive, endAll, follow, type Readable } from '../store.ts';
@@ -17,6 +18,7 @@ export interface Runtimes {
   network: NetworkRuntime;
   notifications: NotificationsRuntime;
   settings: SettingsRuntime;
+  securityCheck: SecurityCheckStore;
 }
 
 interface Surroundings {
@@ -41,20 +43,16 @@ export function createRuntimes(
       gatewayChosen: accounts.gatewayChosen,
     };
   };
+  const surroundings = { clock, storage: localStore, isVisible: isDocumentVisible, subscribeToVisibility };
   const network = new ConnectionController(
-    {
-      clock,
-      storage: localStore,
-      log: createPageLog('network-runtime'),
-      isVisible: isDocumentVisible,
-      subscribeToVisibility,
-    },
+    { ...surroundings, log: createPageLog('network-runtime') },
     startup.getState(),
   );
   const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
     shouldHideNotification(message, network.getState(), clock.now()),
   );
   const settings = createSettingsRuntime(clock, () => window.location.reload());
+  const securityCheck = createSecurityCheckStore(surroundings);
 
   function startRuntimes(): () => void {
     const isReady = derive([startup], () => startup.getState().status === 'ready');
@@ -70,10 +68,12 @@ export function createRuntimes(
       ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
       follow(isReady, (ready) => (ready ? notifications.start() : undefined)),
       follow(isReady, (ready) => (ready ? settings.followUpdates() : undefined)),
+      follow(isReady, (ready) => void (ready && securityCheck.start())),
       follow(showsSettings, (shows) => void (shows && settings.load())),
       follow(certificateServer, (server) => void settings.seedCertificateServer(server)),
       settings.dispose,
+      securityCheck.dispose,
     ]);
   }
-  return { runtimes: { network, notifications, settings }, startRuntimes };
+  return { runtimes: { network, notifications, settings, securityCheck }, startRuntimes };
 }
