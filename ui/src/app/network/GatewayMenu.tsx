@@ -103,8 +103,8 @@ function GatewayList({ gateways, selected, onSelect, placement, block, close }: 
   useLayoutEffect(() => {
     const chosen = menu.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     chosen?.scrollIntoView?.({ block: 'nearest' });
-    const target = menu.current?.querySelector('input') ?? chosen ?? rows()[0];
-    target?.focus({ preventScroll: true });
+    const first = menu.current?.querySelector<HTMLElement>('[role="option"]');
+    (menu.current?.querySelector('input') ?? chosen ?? first)?.focus({ preventScroll: true });
   }, []);
 
   useEscapeKey(() => {
