@@ -10,6 +10,7 @@
  * the routes that the simulated backend must have.
  */
 import type { AccountCalls } from './endpoints/accounts.ts';
+import type { FileCalls } from './endpoints/files.ts';
 import type { NotificationCalls } from './endpoints/notifications.ts';
 import type { PcScanCalls } from './endpoints/pcScan.ts';
 import type { ProfileCalls } from './endpoints/profiles.ts';
@@ -24,6 +25,7 @@ import type { ZivraCalls } from './endpoints/zivra.ts';
 
 export interface BackendCalls
   extends AccountCalls,
+    FileCalls,
     NotificationCalls,
     PcScanCalls,
     ProfileCalls,

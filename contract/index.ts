@@ -5,3 +5,4 @@ export * from './desktop.ts';
 export * from './endpoints.ts';
 export * from './pythonLiteral.ts';
 export * from './tools.ts';
+export * from './transferQuestion.ts';

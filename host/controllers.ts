@@ -13,6 +13,7 @@ import type { Services } from './services.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
+import { createIncomingTransfers } from './transfers/incomingTransfers.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -33,11 +34,15 @@ export function createControllers(services: Services) {
   const tray = createTrayController(services, mainWindow);
   const zivraAccess = createZivraAccess(services, toolWindows);
 
+  const showNativeNotification = createNativeNotifications(services, mainWindow);
+
   const pushSockets = createPushSockets(services);
+  const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
-    showNativeNotification: createNativeNotifications(services, mainWindow),
+    showNativeNotification,
+    rememberRosterNames: incomingTransfers.rememberRosterNames,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
@@ -61,7 +66,8 @@ export function createControllers(services: Services) {
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),
+    incomingTransfers,
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, incomingTransfers, pages };
 }

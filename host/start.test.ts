@@ -61,7 +61,11 @@ test('a page reaches the backend, and quitting takes everything down', async () 
     body: '/accounts',
   });
   await expect(bridge.request(mainWindow, 'rdp-get-pending-consent', [])).rejects.toThrow('cannot answer "rdp-');
-  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
+  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual([
+    'send_qkd_message.sock',
+    'vxrnetworks.sock',
+    'vxrnetworksvpnstatus.sock',
+  ]);
 
   desktop.resume();
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');

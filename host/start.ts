@@ -46,10 +46,12 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     },
   });
   const { platform, backend, lifecycle, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, incomingTransfers, pages } =
+    createControllers(services);
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();
+  void incomingTransfers.startQkdPromptSocketServer();
   try {
     registerChromeNativeHost(services, backend.resolveCommand());
   } catch (error) {
