@@ -3,6 +3,7 @@
  * `feature.ts` says what such a file exports.
  */
 export * as accounts from './accounts.ts';
+export * as files from './files.ts';
 export * as jobs from './jobs.ts';
 export * as notifications from './notifications.ts';
 export * as pcScan from './pcScan.ts';

@@ -6,6 +6,7 @@ import type { BackendRecord } from '../../contract/index.ts';
 import { writeJsonFile } from '../../host/jsonFile.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
+import { createAsk } from './ask.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createPushSockets } from './pushSockets.ts';
@@ -37,6 +38,7 @@ const simulation = createSimulation({
   clock: systemClock,
   disk,
   push: createPushSockets(sockets),
+  ask: createAsk(sockets),
   crash,
   scene,
   signInPage: await serveSignInPage(),

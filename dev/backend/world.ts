@@ -8,6 +8,7 @@ export interface World {
   readonly disk: Disk;
   /** Writes a message to one of the host's push sockets. */
   readonly push: (socket: PushSocket, message: BackendRecord) => void;
+  readonly ask: Ask;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
   /** The address of the company's own server. */
@@ -19,7 +20,10 @@ export interface World {
 /** What outlives the backend's process; plain JSON. */
 export type Store = PartsOf<'stored'>;
 
-export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus';
+export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus' | 'send_qkd_message';
+
+/** Asks the user whether a file may come. The function that it gives takes the question back. */
+export type Ask = (question: BackendRecord, hear: (answer: BackendRecord) => void) => () => void;
 
 /** The client's data directory, where the backend keeps what the host reads by itself. */
 export interface Disk {
