@@ -11,6 +11,6 @@ export const PAGES: Record<PageKey, ComponentType> = {
   profile: lazy(() => import('../profiles/NetworkProfilesPage.tsx')),
   widgets: lazy(() => import('../tools/ToolsPage.tsx')),
   settings: lazy(() => import('../settings/SettingsPage.tsx')),
-  files: () => <NotYet name="Files" />,
+  files: lazy(() => import('../files/FilesPage.tsx')),
   notifications: lazy(() => import('../notifications/NotificationsPage.tsx')),
 };

@@ -80,7 +80,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     pinnable: false,
     opensPage: 'files',
     Icon: FileTransferIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-transfer/FileTransferTool.tsx')),
   },
   zivra: {
     summaryKey: 'widgets.registry.zivra.summary',

@@ -1,0 +1,109 @@
+import { useId } from 'react';
+import {
+  CheckIcon,
+  FileIcon,
+  type IconComponent,
+  SuccessIcon,
+  TransferIcon,
+  UserIcon,
+  WarningIcon,
+} from '../kit/icons.ts';
+import { UiCard } from '../kit/page/Card.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkProgress, TkSpinner } from '../kit/tool/Messages.tsx';
+import { LongList } from './LongList.tsx';
+
+export type PanelTone = 'active' | 'success' | 'problem';
+
+export interface PanelItem {
+  key: string;
+  /** A person in place of a file. */
+  isUser?: boolean;
+  label: string;
+  percent: number;
+  state: string;
+}
+
+export interface PanelAction {
+  label: string;
+  primary?: boolean;
+  /** It was pressed, and is at work. */
+  busy?: boolean;
+  onClick?: () => void;
+}
+
+export interface TransferPanelProps {
+  tone: PanelTone;
+  busy?: boolean;
+  title: string;
+  /** Null while it is not known. */
+  percent?: number | null;
+  status: string;
+  note?: string;
+  itemsTitle?: string;
+  items?: PanelItem[];
+  footer?: string;
+  actions: PanelAction[];
+}
+
+const ICONS: Record<PanelTone, IconComponent> = {
+  active: TransferIcon,
+  success: SuccessIcon,
+  problem: WarningIcon,
+};
+
+/** One transfer, from its beginning to its end. */
+export function TransferPanel(props: TransferPanelProps) {
+  const { tone, busy = false, title, percent = null, status, note, itemsTitle, items = [], footer, actions } = props;
+  const titleId = useId();
+  const Icon = ICONS[tone];
+  return (
+    <UiCard role="region" className={`files-panel files-panel--${tone}`} aria-labelledby={titleId}>
+      <header className="files-panel__head">
+        <span className="files-panel__disc">{busy ? <TkSpinner size={18} /> : <Icon size={18} />}</span>
+        <h2 id={titleId}>{title}</h2>
+        {percent !== null && <span className="files-panel__percent">{percent}%</span>}
+      </header>
+      {(busy || percent !== null) && <TkProgress percent={percent} />}
+      <div className="files-panel__words" role="status">
+        <p>{status}</p>
+        {note && <p className="files-panel__note">{note}</p>}
+      </div>
+      {items.length > 0 && (
+        <>
+          <h3 className="files-panel__label">{itemsTitle}</h3>
+          <LongList label={itemsTitle ?? ''} sections={[{ id: 'items', title: '', items }]} rowHeight={44}>
+            {(item) => <TransferPanelItem key={item.key} item={item} done={tone === 'success'} />}
+          </LongList>
+        </>
+      )}
+      <footer className="files-panel__footer">
+        <span title={footer}>{footer}</span>
+        <div className="tk-footer-actions">
+          {actions.map(({ label, primary, ...button }) => (
+            <TkButton key={label} variant={primary ? 'primary' : 'secondary'} {...button}>
+              {label}
+            </TkButton>
+          ))}
+        </div>
+      </footer>
+    </UiCard>
+  );
+}
+
+function TransferPanelItem({ item, done }: { item: PanelItem; done: boolean }) {
+  const Icon = item.isUser ? UserIcon : FileIcon;
+  return (
+    <div className="files-panel__item">
+      <Icon size={16} />
+      <span className="files-panel__item-copy">
+        <span title={item.label}>{item.label}</span>
+        <TkProgress percent={item.percent} />
+      </span>
+      <span className="files-panel__state">
+        {done && <CheckIcon size={14} />}
+        {item.state}
+      </span>
+    </div>
+  );
+}
