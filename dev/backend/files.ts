@@ -19,6 +19,8 @@ export const stored = () => ({ colleagues: colleagues(), drive: { allocated: 100
 
 interface Transfer {
   colleague: Colleague;
+  /** The user was asked this about it. */
+  question?: string;
   /** Calls off what is still to come. */
   end: () => void;
 }
@@ -62,8 +64,9 @@ export const routes: Routes<FileCalls> = {
 
   async 'POST /upload_file_via_qkd'(world, { form }) {
     await delay(400, world.clock);
-    const { outgoing } = world.running.files;
-    if (outgoing) throw new Refusal(409, 'Another file is still on its way out.');
+    const { files, tunnel } = world.running;
+    if (!tunnel.session) throw new Refusal(503, 'The company network cannot be reached.');
+    if (files.outgoing) throw new Refusal(409, 'Another file is still on its way out.');
     const colleague = world.store.files.colleagues.find(({ device }) => device === form.receiver);
     if (!colleague) throw new Refusal(404, 'There is no such device.');
     send(world, colleague, fileName(form.file_path), Number(form.file_size));
@@ -89,8 +92,10 @@ export const control = (world: World) => ({
     offer(world, named(world, name), file, size),
   /** The colleague who sends a file ends it, or takes the question back. */
   withdraw: () => {
-    const from = world.running.files.incoming?.colleague.device;
-    if (stop(world, 'incoming')) tell(world, 'listener', `ABORTED_BY_SENDER:${from}`);
+    const { incoming } = world.running.files;
+    if (stop(world, 'incoming')) {
+      tell(world, 'listener', `ABORTED_BY_SENDER:${incoming?.colleague.device}`, incoming?.question);
+    }
   },
   change: (name: string, changes: Partial<Colleague>) => {
     Object.assign(named(world, name), changes);
@@ -185,7 +190,7 @@ function carry(world: World, role: 'sender' | 'receiver', size: number, share: n
 function offer(world: World, colleague: Colleague, file: string, size: number): void {
   const { clock, running } = world;
   const question = `From: ${colleague.device}, File: ${file}, Size: ${size}`;
-  if (running.files.incoming) return;
+  if (running.files.incoming || !running.tunnel.session) return;
   const hear = ({ decision, save_path: folder }: BackendRecord) => {
     stopWaiting();
     running.files.incoming = null;
@@ -199,7 +204,7 @@ function offer(world: World, colleague: Colleague, file: string, size: number): 
       stopCarrying();
       takeBack();
     };
-    running.files.incoming = { colleague, end };
+    running.files.incoming = { colleague, question, end };
   };
   const takeBack = world.ask({ qkd_receive: question }, hear);
   const end = () => {
@@ -207,5 +212,5 @@ function offer(world: World, colleague: Colleague, file: string, size: number): 
     takeBack();
   };
   const stopWaiting = clock.after(PATIENCE_MS, () => stop(world, 'incoming'));
-  running.files.incoming = { colleague, end };
+  running.files.incoming = { colleague, question, end };
 }
