@@ -4,6 +4,7 @@ import { formatBytes } from '../kit/bytes.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { type IconComponent, ReceivedFileIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { toastStore } from '../kit/toast.ts';
 import { useStore } from '../store.ts';
 import type { IncomingTransfer } from './incomingTransfer.ts';
 import { type QkdReceiveRequest, repairPathText, shortenFileName } from './receiveQuestion.ts';
@@ -49,7 +50,9 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
   }, []);
   const change = async () => {
     setPicking(true);
-    const chosen = await globalThis.desktopBridge?.pickDirectory?.(folder).catch(() => '');
+    const chosen = await globalThis.desktopBridge?.pickDirectory?.(folder).catch(() => {
+      toastStore.show(t('files.notice.failed'), { tone: 'error' });
+    });
     if (chosen) setFolder(repairPathText(chosen));
     setPicking(false);
   };

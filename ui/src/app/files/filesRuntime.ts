@@ -3,6 +3,7 @@ import { t } from 'i18next';
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
+import { toastStore } from '../kit/toast.ts';
 import type { PageKey } from '../routes.ts';
 import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
@@ -120,7 +121,12 @@ export function createFilesRuntime({
 
   const account = () => accounts.getState().data.selectedAccount;
   const historyAccountKey = derive([accounts], () => transferAccountKey(account()));
-  const direct = createDirectTransfer(clock, (uploadStatus) => change({ uploadStatus }));
+  /** What becomes of a file while its page is closed would otherwise pass without a word. */
+  const showStatus = (uploadStatus: string) => {
+    change({ uploadStatus });
+    if (shownPage.getState() !== 'files') toastStore.show(uploadStatus, { tone: 'info' });
+  };
+  const direct = createDirectTransfer(clock, showStatus);
   const nameOf = (senderId: string) => {
     const { directUsers, activeUsers } = recipients.getState();
     return lookupRecipientName(senderId, directUsers, activeUsers);
@@ -199,10 +205,8 @@ export function createFilesRuntime({
       at: clock.now(),
       detail: isSent ? '' : t('files.failure.upload'),
     });
-    change({
-      driveUpload: isSent ? { ...snapshot, isDone: true } : null,
-      uploadStatus: isSent ? message || t('files.notice.uploaded') : t('files.notice.failed'),
-    });
+    change({ driveUpload: isSent ? { ...snapshot, isDone: true } : null });
+    showStatus(isSent ? message || t('files.notice.uploaded') : t('files.notice.failed'));
     return isSent;
   }
 
