@@ -1,6 +1,9 @@
 /** Records about windows, the tray, files and the look of the client. */
 import type { Stamped } from './backend.ts';
 
+/** Raised in a page that the browser had opened before the host could lay `desktopBridge` into it. */
+export const BRIDGE_ARRIVAL = 'desktop-bridge';
+
 export const APPEARANCES = ['system', 'dark', 'light'] as const;
 export type AppearanceMode = (typeof APPEARANCES)[number];
 export interface AppearanceState {
@@ -21,10 +24,12 @@ export interface FileFilter {
   extensions: string[];
 }
 export interface PickFileOptions {
+  title?: string;
   filters?: FileFilter[];
   defaultPath?: string;
 }
 export interface SaveTextFileOptions {
+  title?: string;
   defaultName?: string;
   filters?: FileFilter[];
   content?: string;

@@ -1,6 +1,7 @@
 /**
  * `npm run bench`: the time from the start of the client to its first painted page, and the memory it takes,
- * beside a bare window of the same browser, which is the least that any page costs.
+ * beside a bare window of the same browser, which is the least that any page costs; then the speed of pictures, on their
+ * way to a page and in remote sessions.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -10,6 +11,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { findBrowser } from '../platform/browser.ts';
 import { measurePictures } from '../platform/testing/measurePictures.ts';
 import { installSimulation } from './backend/install.ts';
+import { measureRemote } from './measureRemote.ts';
 import { watchScreen } from './screenWatch.ts';
 import { startVirtualDesktop } from './virtualDesktop.ts';
 
@@ -17,6 +19,8 @@ const ROUNDS = Number(process.argv[2]) || 7;
 /** So small that a main window covers its middle, wherever it stands. */
 const SCREEN = { width: 640, height: 700 };
 const SETTLING_MS = 4000;
+/** A program that has painted nothing by then never will. */
+const GIVE_UP_MS = 30_000;
 const CLIENT = join(import.meta.dirname, '../build/app/orvex-client');
 
 interface Round {
@@ -53,7 +57,7 @@ try {
   // The first round of each fills the caches and does not count.
   for (let round = 0; round <= ROUNDS; round += 1) {
     for (const [name, start] of Object.entries(starts)) {
-      const result = await measure(start);
+      const result = await measure(name, start);
       if (round > 0) rounds[name]?.push(result);
     }
   }
@@ -69,11 +73,21 @@ console.table(Object.fromEntries(Object.entries(rounds).map(([name, results]) =>
 const { toPage, toHost } = await measurePictures();
 console.log(`Full-HD pictures through the page bridge: ${toPage.toFixed()}/s to a page, ${toHost.toFixed()}/s back`);
 
-async function measure(start: () => ChildProcess): Promise<Round> {
+const { captured, viewers } = await measureRemote();
+console.log(
+  `Remote sessions in full HD, of 30 pictures/s: this computer's screen goes out at ${captured.toFixed()}/s,`,
+);
+console.log("and another one's reaches the viewer's canvas");
+console.table(viewers);
+
+async function measure(name: string, start: () => ChildProcess): Promise<Round> {
   const began = performance.now();
   const program = start();
   const ended = new Promise((resolve) => program.once('exit', resolve));
-  await screen.painted();
+  if (!(await screen.painted(GIVE_UP_MS))) {
+    program.kill();
+    throw new Error(`${name} has painted nothing within ${GIVE_UP_MS / 1000} s.`);
+  }
   const firstPage = performance.now() - began;
   await sleep(SETTLING_MS);
   const processes = family(program.pid ?? 0);

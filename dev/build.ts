@@ -45,8 +45,10 @@ writeFileSync(
   `#!/bin/sh
 # Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
 PATH="$PATH:/usr/local/bin:/usr/bin"
-app=$(dirname "$(readlink -f "$0")")
-exec "$app/runtime/node" "$app/host/main.js" "$@"
+app=$(readlink -f "$0")
+app=\${app%/*}
+# Companies have certificate authorities of their own. The system's are read with the first connection that needs them.
+exec "$app/runtime/node" --use-system-ca "$app/host/main.js" "$@"
 `,
 );
 chmodSync(launcher, 0o755);

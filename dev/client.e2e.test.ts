@@ -1,6 +1,10 @@
-import { afterEach, expect, test } from 'vitest';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { SceneName } from './backend/scenes.ts';
 import { type RunningClient, startClient } from './client.ts';
+import type { WindowDriver } from './windowDriver.ts';
 
 let client: RunningClient;
 const start = async (scene: SceneName) => {
@@ -34,6 +38,68 @@ test('goes on after the backend crashed', async () => {
   await main.click('Clear all');
   await main.waitUntilGone('Clear all');
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
+});
+
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});
+
+test('keeps a password and a half-written note when the backend dies and the windows close', async () => {
+  const { main, open, backend, windows } = await start('account');
+  await open('widgets');
+  await main.click('.tools-tile--password-vault .tools-tile__open');
+  await main.click('Add password');
+  await backend.rule({ on: '/widgets/entries', times: 1, reply: 'late-crash' });
+  await main.type('bank.example\t\tsecret\n');
+  await main.waitFor('1 password');
+
+  await main.window.run(`desktopBridge.openWidget('secure-notes')`);
+  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  const notes = () => windows()[1] as WindowDriver;
+  await notes().click('Add note');
+  await notes().type('half a thought');
+  await notes().waitFor('14 characters');
+  await main.click('Home');
+  main.window.hide();
+  await vi.waitFor(() => expect(windows()).toHaveLength(1), 10_000);
+  main.window.show();
+  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await notes().waitFor('14 characters');
+  await notes().click('Save');
+  await notes().waitFor('1 note');
+
+  await main.click('Tools');
+  await main.waitFor('1 note');
+  expect(await main.window.run(`Object.keys(localStorage).filter((key) => key.startsWith('vxr.'))`)).toEqual([]);
+});
+
+test('locks a file that the desktop hands over, and opens it again', async () => {
+  const { main } = await start('account');
+  const folder = mkdtempSync(join(tmpdir(), 'locked-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, 'letter.txt'), 'Dear Ana');
+  await main.waitFor('.app-navbar');
+
+  main.window.send('open-encrypted-file', { path: join(folder, 'letter.txt') });
+  await main.waitFor('Choose a password for it.');
+  await main.type('winter');
+  await main.press('Tab');
+  await main.press('Tab');
+  await main.type('winter');
+  await main.press('Return');
+  await main.waitFor('Send it however you like');
+
+  main.window.send('open-encrypted-file', { path: join(folder, 'letter.txt.age') });
+  await main.waitFor('Enter its passphrase to open it.');
+  await main.type('winter');
+  await main.press('Return');
+  await main.waitFor("Here's the original file.");
+  expect(readFileSync(join(folder, 'letter (2).txt'), 'utf8')).toBe('Dear Ana');
 });
 
 test('runs no script in its pages but their own', async () => {

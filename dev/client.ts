@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { build } from 'vite';
 import { runtimeDir } from '../host/paths.ts';
 import { startHost } from '../host/start.ts';
+import { startBrowser } from '../platform/browser.ts';
 import { openPlatform } from '../platform/platform.ts';
 import type { DesktopWindow, Platform } from '../platform/types.ts';
 import { type RemoteControl, remoteControl } from './backend/control.ts';
@@ -60,9 +61,11 @@ export async function startClient({
     launch: { args: [], folder: home },
     guardName: `orvex-client-${home}`,
     acquireInstanceLock: async () => true,
+    startBrowser,
     openPlatform: async (options) => recordWindows(await openPlatform(options), windows),
     relaunch: () => {},
     exit: exited,
+    tellFailure: async (reason) => console.error(reason),
   });
 
   const opened = () => windows.filter((window) => !window.destroyed).map(driveWindow);

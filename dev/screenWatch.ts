@@ -19,8 +19,8 @@ declare module 'x11' {
 
 /** Looks from outside whether there is a page to see in the middle of the screen. */
 export interface ScreenWatch {
-  /** Something is drawn there: more than the background of a window. */
-  painted(): Promise<void>;
+  /** Waits until something is drawn there: more than the background of a window. False when nothing was in time. */
+  painted(withinMs: number): Promise<boolean>;
   empty(): Promise<void>;
   close(): void;
 }
@@ -43,8 +43,13 @@ export async function watchScreen(display: string): Promise<ScreenWatch> {
     return new Set(pixels).size > BLANK_COLOURS;
   }
   return {
-    async painted() {
-      while (!(await isPainted())) await sleep(4);
+    async painted(withinMs) {
+      const deadline = performance.now() + withinMs;
+      while (!(await isPainted())) {
+        if (performance.now() > deadline) return false;
+        await sleep(4);
+      }
+      return true;
     },
     async empty() {
       while (await isPainted()) await sleep(20);

@@ -22,6 +22,8 @@ export interface WindowDriver {
 }
 
 const TIMEOUT_MS = 15_000;
+/** Two clicks at one place within this time are a double click. */
+const DOUBLE_CLICK_MS = 500;
 const run = promisify(execFile);
 
 const shows = (target: string) =>
@@ -51,6 +53,8 @@ const locate = (target: string) => `(() => {
   return null;
 })()`;
 
+let lastClick = { place: '', at: 0 };
+
 export function driveWindow(window: DesktopWindow): WindowDriver {
   /** Asks the page until the answer is a true one. */
   async function ask<Answer>(expression: string, failure: string): Promise<Answer> {
@@ -68,7 +72,10 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
     waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
     async click(target) {
       const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
-      await run('xdotool', ['mousemove', String(Math.round(x)), String(Math.round(y)), 'click', '1']);
+      const place = [String(Math.round(x)), String(Math.round(y))];
+      if (lastClick.place === String(place)) await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - Date.now()));
+      await run('xdotool', ['mousemove', ...place, 'click', '1']);
+      lastClick = { place: String(place), at: Date.now() };
     },
     async type(text) {
       await ask('document.activeElement?.matches("input, textarea")', 'No field has the cursor');

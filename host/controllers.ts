@@ -4,12 +4,21 @@ import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
+import { createRemoteSessions } from './remote/remoteSessions.ts';
 import { createApplicationRequests } from './requests/application.ts';
 import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
+import { createSecurityReminders } from './security/reminders.ts';
+import { createSystemSettings } from './security/systemSettings.ts';
 import type { Services } from './services.ts';
+import { createFileEncryption } from './tools/file-encryption.ts';
+import { createFileIntegrity } from './tools/file-integrity.ts';
+import { createToolFiles } from './tools/files.ts';
+import { createLinkChecks } from './tools/link-inspector.ts';
+import { createNetworkTests } from './tools/network-diagnostics.ts';
+import { createTlsInspection } from './tools/tls-inspector.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
@@ -32,9 +41,11 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const connectionRelay = createConnectionRelay(services);
   const zivraAccess = createZivraAccess(services, toolWindows);
 
   const showNativeNotification = createNativeNotifications(services, mainWindow);
+  const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
 
   const pushSockets = createPushSockets(services);
   const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
@@ -43,9 +54,12 @@ export function createControllers(services: Services) {
     tray,
     showNativeNotification,
     rememberRosterNames: incomingTransfers.rememberRosterNames,
+    ...remoteSessions.pushActions,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
+
+  const clipboard = createClipboardRequests(services);
 
   // Whatever answers pages has its line here.
   const pages = createPageDispatch(services.log, [
@@ -57,17 +71,37 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
-    createClipboardRequests(services),
+    clipboard,
     createAccountGate(services),
     createAccountImages(services),
-    createConnectionRelay(services),
+    connectionRelay,
+    createSecurityReminders(services, mainWindow),
+    createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    createLinkChecks(),
+    remoteSessions,
+    createToolFiles(services),
+    createFileEncryption(services),
+    createFileIntegrity(),
+    createTlsInspection(),
+    createNetworkTests(services, connectionRelay),
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),
     incomingTransfers,
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, incomingTransfers, pages };
+  return {
+    appearance,
+    clipboard,
+    mainWindow,
+    toolWindows,
+    remoteSessions,
+    tray,
+    pushSockets,
+    pushRouter,
+    incomingTransfers,
+    pages,
+  };
 }

@@ -1,9 +1,11 @@
 import { appendFileSync, mkdirSync, writeSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
+import { appDataDir } from './paths.ts';
 import type { Log } from './services.ts';
 
 /** The start-up log is kept in a file of its own. */
-export function createLog({ development }: { development: boolean }, startupLog: string): Log {
+export function createLog({ development }: { development: boolean }, env: NodeJS.ProcessEnv): Log {
+  const startupLog = join(appDataDir(env), 'log', 'renderer.log');
   const print =
     (write: (...values: unknown[]) => void) =>
     (...values: unknown[]) =>

@@ -1,30 +1,51 @@
 import { userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
+import { startBrowser } from '../platform/browser.ts';
 import { acquireInstanceLock } from '../platform/instanceLock.ts';
-import { openPlatform } from '../platform/platform.ts';
 import { PlatformError } from '../platform/platformError.ts';
-import { relaunch } from './relaunch.ts';
+import { createLog } from './log.ts';
+import { deservesRelaunch, relaunch } from './relaunch.ts';
 import { startHost } from './start.ts';
 
+const { env } = process;
 const folder = join(import.meta.dirname, '..');
 /** Only an installation runs the built bundle. */
 const development = import.meta.filename.endsWith('.ts');
+const application = { folder, resources: development ? folder : dirname(folder), development };
+const log = createLog(application, env);
 
 // A broken promise somewhere must not take the tunnel's client down.
 process.on('unhandledRejection', (error) => console.error('[main]', error));
+process.on('uncaughtException', startOver);
+// Whoever read the output may be gone.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 const host = await startHost({
-  env: process.env,
-  application: { folder, resources: development ? folder : dirname(folder), development },
+  env,
+  application,
   launch: { args: process.argv.slice(2), folder: process.cwd() },
   guardName: `orvex-client-singleton-${userInfo().uid}`,
   acquireInstanceLock,
-  openPlatform,
+  startBrowser,
+  openPlatform: async (options) => (await import('../platform/platform.ts')).openPlatform(options),
   relaunch,
   exit: process.exit,
-}).catch((error: Error) => {
-  console.error('[main]', error instanceof PlatformError ? error.message : error);
-  process.exit(1);
-});
+  tellFailure: tell,
+}).catch(startOver);
 if (!host) process.exit(0);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.quit());
+
+/** After a fault that nobody foresaw, a new client is better off than this one. */
+async function startOver(error: Error): Promise<never> {
+  // What the desktop lacks, the next start would lack too.
+  const isLasting = error instanceof PlatformError;
+  log.logStartup(isLasting ? error.message : `ended by ${error.stack ?? error}`);
+  if (!isLasting && deservesRelaunch(env)) relaunch();
+  else await tell(error.message).catch(() => {});
+  process.exit(1);
+}
+
+async function tell(reason: string): Promise<void> {
+  const { tellFailure } = await import('./tellFailure.ts');
+  return tellFailure(reason, join(folder, 'res/app_icon.png'));
+}

@@ -1,15 +1,18 @@
+import type { ScaledBrowser } from '../platform/browser.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import { type BackendBridge, createBackendBridge } from './backend/bridge.ts';
 import { resolveBackendCommand } from './backend/command.ts';
 import { keepListsInOrder } from './backend/listOrder.ts';
-import { engineFeatures } from './engineFeatures.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
-import { buildRendererAppUrl } from './pageAddress.ts';
-import { openPrivateFolder, pageStorageDir, resolvePaths } from './paths.ts';
+import { openPrivateFolder } from './paths.ts';
 import { outdatedPushes } from './push/outdatedPushes.ts';
-import type { Log, Services } from './services.ts';
-import { loadSettings } from './settings.ts';
+import type { Services } from './services.ts';
+
+/** What there is before the rest of the host has been read. */
+export type Beginnings = Pick<Services, 'log' | 'paths' | 'settings' | 'buildRendererAppUrl'> & {
+  browser: ScaledBrowser;
+};
 
 /** What the services need of the controllers that are made with them. */
 interface Served {
@@ -20,25 +23,21 @@ interface Served {
 }
 
 export async function openServices(
-  { env, application, launch, openPlatform, relaunch, exit }: HostEnvironment,
-  socketDirectory: string | null,
-  log: Log,
+  { env, application, openPlatform, relaunch, exit }: HostEnvironment,
+  { browser, ...beginnings }: Beginnings,
   served: Served,
 ): Promise<Services & { backend: BackendBridge }> {
-  const paths = resolvePaths(env, application, socketDirectory, log);
+  const { log, paths, settings } = beginnings;
   try {
     openPrivateFolder(paths.appData);
   } catch (error) {
     log.devError('Settings cannot be kept:', error);
   }
-  const settings = loadSettings(env, paths.installPrefix, application.development, log);
 
   const platform = await openPlatform({
     name: 'Orvex Client',
     icon: paths.resolveResourcePath('res', 'app_icon.png'),
-    profileDir: pageStorageDir(paths.configHome),
-    browser: settings.browser ?? undefined,
-    features: engineFeatures(env, launch.args),
+    browser,
     bridge: { ...served.pages, outdates: outdatedPushes, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
@@ -53,19 +52,6 @@ export async function openServices(
     lifecycle,
     broadcastToRenderer,
   });
-  const page = {
-    file: paths.resolveResourcePath('ui', 'dist', 'index.html'),
-    devServer: settings.rendererDevServerUrl,
-  };
 
-  return {
-    platform,
-    paths,
-    settings,
-    log,
-    backend: keepListsInOrder(backend),
-    lifecycle,
-    broadcastToRenderer,
-    buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),
-  };
+  return { ...beginnings, platform, backend: keepListsInOrder(backend), lifecycle, broadcastToRenderer };
 }

@@ -56,13 +56,19 @@ test("a file of the installation wins over the application's own", () => {
   expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'res/icon.png'));
 });
 
+test('pages store what they have elsewhere when nothing can be written in its place', () => {
+  const { dir } = createFakeServices();
+  writeFileSync(join(dir, 'Orvex Client'), 'not a folder');
+  expect(pageStorageDir(dir, '/run/orvex')).toBe('/run/orvex/pages');
+});
+
 test('the page storage of an older version is taken over once', () => {
   const { dir } = createFakeServices();
   mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
-  expect(pageStorageDir(dir)).toBe(join(dir, 'Orvex Client'));
+  expect(pageStorageDir(dir, null)).toBe(join(dir, 'Orvex Client'));
   expect(existsSync(join(dir, 'Orvex Client/Local Storage'))).toBe(true);
   mkdirSync(join(dir, 'orvex-client-linux'));
-  pageStorageDir(dir);
+  pageStorageDir(dir, null);
   expect(existsSync(join(dir, 'orvex-client-linux'))).toBe(true);
 });
 

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync } from 'node:fs';
+import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import type { Log, Paths } from './services.ts';
@@ -17,6 +17,8 @@ export interface Application {
 const DEFAULT_PREFIX = '/opt/halvercrest/orvex-client';
 /** Node.js cuts a longer address short without a word, and would listen elsewhere. */
 const LONGEST_SOCKET_PATH = 107;
+/** With less, the browser opens with a complaint. */
+const LEAST_ROOM = 2 ** 20;
 
 export function configHome(env: Environment): string {
   return env.XDG_CONFIG_HOME?.startsWith('/') ? env.XDG_CONFIG_HOME : join(homedir(), '.config');
@@ -82,14 +84,41 @@ export function openPrivateFolder(path: string): void {
   }
 }
 
-/** Where the browser keeps the pages' web storage. An older version had another name for it. */
-export function pageStorageDir(home: string): string {
-  const folder = join(home, 'Orvex Client');
+/**
+ * Where the browser keeps the pages' web storage. An older version had another name for it. When nothing can be
+ * written there, the client makes do with a folder that lasts as long as the session.
+ */
+export function pageStorageDir(home: string, sessionFolder: string | null): string {
+  const folder = lastingPageStorage(home);
   const old = join(home, 'orvex-client-linux');
   try {
     if (existsSync(old) && !existsSync(folder)) renameSync(old, folder);
   } catch {
     // The pages then start with empty storage.
   }
-  return folder;
+  return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
+}
+
+const lastingPageStorage = (home: string) => join(home, 'Orvex Client');
+
+/** Whether what pages store now outlives the session. */
+export const hasPageStorageRoom = (home: string): boolean => hasRoom(lastingPageStorage(home));
+
+/** Disks are full, read-only or used up to the user's share: only writing shows it. */
+function hasRoom(folder: string): boolean {
+  const probe = join(folder, 'room');
+  const succeeds = (act: () => void) => {
+    try {
+      act();
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  const written = succeeds(() => {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(probe, Buffer.alloc(LEAST_ROOM));
+  });
+  succeeds(() => rmSync(probe, { force: true }));
+  return written;
 }

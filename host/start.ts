@@ -1,17 +1,12 @@
-import { join } from 'node:path';
 import type { Launch } from '../platform/instanceLock.ts';
-import { ageFileFromArgs } from '../tools/file-encryption.ts';
-import { createControllers } from './controllers.ts';
+import { engineFeatures } from './engineFeatures.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLog } from './log.ts';
-import { registerChromeNativeHost } from './nativeMessagingHost.ts';
-import { openServices } from './openServices.ts';
-import { appDataDir, openSocketDirectory } from './paths.ts';
+import { buildRendererAppUrl } from './pageAddress.ts';
+import { openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
 import type { Lifecycle } from './services.ts';
+import { loadSettings } from './settings.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
-
-/** A browser that ends sooner after the start would do so again. */
-const LASTING_MS = 60_000;
 
 /** Null when the client runs already; that instance has come forward instead. */
 export async function startHost(environment: HostEnvironment): Promise<Lifecycle | null> {
@@ -25,66 +20,32 @@ export async function startHost(environment: HostEnvironment): Promise<Lifecycle
 
 async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch) => void) {
   const { env, application, launch, guardName, acquireInstanceLock } = environment;
-  const log = createLog(application, join(appDataDir(env), 'log', 'renderer.log'));
+  const log = createLog(application, env);
   const sockets = openSocketDirectory(env, log);
-  if (sockets && !(await acquireInstanceLock(join(sockets, 'instance'), launch, onOtherLaunch))) return null;
-  if (!(await acquireSingletonGuard(guardName, onOtherLaunch))) return null;
+  const paths = resolvePaths(env, application, sockets, log);
+  const lock = paths.socketPath('instance');
+  if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
+  // Anybody may knock at the guard; while there is the lock, the user's own later starts come to that.
+  if (!(await acquireSingletonGuard(guardName, lock ? () => {} : onOtherLaunch))) return null;
 
-  const services = await openServices(environment, sockets, log, {
-    pages: {
-      request: (...call) => pages.request(...call),
-      message: (...call) => pages.message(...call),
-    },
-    windows: () => [
-      ...(mainWindow.window ? [mainWindow.window] : []),
-      ...toolWindows.windows.map((tool) => tool.window),
-    ],
-    beforeQuit() {
-      toolWindows.hideAllWidgetWindows();
-      pushSockets.closeSocketServers();
-      backend.stop();
-    },
+  const settings = loadSettings(env, paths.installPrefix, application.development, log);
+  const page = {
+    file: paths.resolveResourcePath('ui', 'dist', 'index.html'),
+    devServer: settings.rendererDevServerUrl,
+  };
+  const browser = environment.startBrowser({
+    program: settings.browser ?? undefined,
+    profileDir: pageStorageDir(paths.configHome, sockets),
+    features: engineFeatures(env, launch.args),
+    firstPage: buildRendererAppUrl(page),
   });
-  const { platform, backend, lifecycle, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, incomingTransfers, pages } =
-    createControllers(services);
-
-  void pushRouter.startDataSocketServer();
-  void pushRouter.startVpnStatusSocketServer();
-  void incomingTransfers.startQkdPromptSocketServer();
-  try {
-    registerChromeNativeHost(services, backend.resolveCommand());
-  } catch (error) {
-    log.devError('Could not register the Chrome extension native host:', error);
-  }
-  backend.initPythonBridge();
-
-  appearance.applyAppearance();
-  mainWindow.createMainWindow();
-  tray.createTray();
-  openNamedFile(launch);
-
-  const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
-  platform.power.onResume(tellResumed);
-  platform.power.onUnlock(tellResumed);
-  void platform.lost.then((reason) => {
-    log.logStartup(`the browser is gone (${reason})`);
-    if (performance.now() > LASTING_MS) lifecycle.restart();
-    else lifecycle.quit(1);
+  // Nothing takes as long as the browser: the rest of the host is read while it starts.
+  const { runHost } = await import('./run.ts');
+  return runHost(environment, {
+    log,
+    paths,
+    settings,
+    browser,
+    buildRendererAppUrl: (hash, query) => buildRendererAppUrl(page, hash, query),
   });
-
-  function comeForward(launch?: Launch): void {
-    // Whoever starts the client while it ends wants it back.
-    if (lifecycle.isQuitting) {
-      environment.relaunch();
-      return;
-    }
-    mainWindow.focusMainWindow();
-    if (launch) openNamedFile(launch);
-  }
-  /** A double-click on an encrypted file starts the client with it. */
-  function openNamedFile({ args, folder }: Launch): void {
-    mainWindow.showFileEncryptionFor(ageFileFromArgs(args, folder));
-  }
-  return { lifecycle, comeForward };
 }

@@ -33,27 +33,111 @@ export interface Browser {
 }
 
 export interface BrowserOptions {
-  program: string;
+  /** Without it, the first known one on PATH. */
+  program?: string | undefined;
+  /** Where the pages' web storage lives. */
   profileDir: string;
-  /** Marks this browser's windows on the display. */
-  windowClass: string;
-  scale: number;
-  features: string[];
+  /** Features of the web engine to switch on. */
+  features?: string[];
+  /** What the first window is going to show; the browser loads it while it starts. */
+  firstPage?: string;
 }
 
-/** What the browser's first window shows until it is put to use. */
+/** The browser that draws the client's windows, at the scale of the display. */
+export interface ScaledBrowser {
+  /** Marks its windows on the display. */
+  readonly windowClass: string;
+  readonly firstPage: string;
+  /** The one that runs at this scale, or is about to; one that runs at another ends first. */
+  at(scale: number): Promise<Browser>;
+  /** Another one, without any window. */
+  unseen(switches: string[]): Promise<Browser>;
+  close(): Promise<void>;
+}
+
+/** Shown by a first window that nobody has a page for yet. */
 export const START_PAGE = 'data:text/html,';
 
 const PROFILE_RELEASE_MS = 5000;
 const CLOSE_MS = 3000;
 
-/** Starts the browser, with one window. */
-export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+/**
+ * Starts the browser at once, at the scale that the display had last time: it takes so long that all else can get
+ * ready meanwhile, and the display too can be asked by then. The very first start waits for that answer.
+ */
+export function startBrowser(options: BrowserOptions): ScaledBrowser {
+  const { profileDir, firstPage = START_PAGE, features = [], program = findBrowser() } = options;
+  const windowClass = `${process.pid}-${performance.now()}`;
+  const scaleFile = join(profileDir, 'display-scale');
+  let stop = new AbortController();
+  const launch = (at: number) => {
+    stop = new AbortController();
+    const role = withWindows(firstPage, windowClass, at);
+    const launched = launchBrowser({ program, profileDir, features, role, signal: stop.signal });
+    launched.catch(() => {});
+    return launched;
+  };
+  const close = async (started: Promise<Browser> | null) => {
+    // It may hang before it can be told anything.
+    const late = setTimeout(() => stop.abort(), CLOSE_MS);
+    const browser = await started?.catch(() => null);
+    clearTimeout(late);
+    await browser?.close();
+  };
+
+  let scale = readScale(scaleFile);
+  let running = scale ? launch(scale) : null;
+  return {
+    windowClass,
+    firstPage,
+    at(wanted) {
+      if (running && scale === wanted) return running;
+      scale = wanted;
+      running = close(running).then(() => launch(wanted));
+      void running.then(() => writeFileSync(scaleFile, String(wanted))).catch(() => {});
+      return running;
+    },
+    unseen: (switches) =>
+      launchBrowser({
+        program,
+        profileDir: join(profileDir, 'Unseen'),
+        features,
+        role: ['--headless=new', ...switches],
+        // Some switches name things by what the browser calls them.
+        env: { LANGUAGE: 'en' },
+      }),
+    close: () => close(running),
+  };
+}
+
+function readScale(file: string): number | undefined {
+  try {
+    return Number(readFileSync(file, 'utf8')) || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+interface LaunchOptions {
+  program: string;
+  profileDir: string;
+  features: string[];
+  /** What sets a browser with windows apart from one without. */
+  role: string[];
+  env?: NodeJS.ProcessEnv;
+  /** Ends it by force while it starts. */
+  signal?: AbortSignal;
+}
+
+async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   writePreferences(options.profileDir);
   const deadline = Date.now() + PROFILE_RELEASE_MS;
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
+      env: { ...process.env, ...options.env },
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      signal: options.signal,
+      killSignal: 'SIGKILL',
     });
     const ended = endOf(child);
     const devTools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -64,22 +148,31 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
       ),
       ended,
     ]);
-    if (end === null) return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
+    if (end === null) {
+      // The client's own pages are files; a page from the web still has to ask.
+      const permission = { name: 'clipboard-read' };
+      devTools.browser.tell('Browser.setPermission', { origin: 'file://', permission, setting: 'granted' });
+      return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
+    }
     // A browser of an earlier run may still be closing; until then it keeps the profile to itself.
     if (child.exitCode !== 0 || Date.now() > deadline) throw new PlatformError(`The browser did not start: ${end}.`);
     await sleep(100);
   }
 }
 
-function browserArguments({ profileDir, windowClass, scale, features }: BrowserOptions): string[] {
+const withWindows = (firstPage: string, windowClass: string, scale: number): string[] => [
+  `--app=${firstPage}`,
+  `--class=${windowClass}`,
+  `--force-device-scale-factor=${scale}`,
+  // Positions and docking need X11; under Wayland this is XWayland.
+  '--ozone-platform=x11',
+];
+
+function browserArguments({ profileDir, features, role }: LaunchOptions): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileDir}`,
-    `--app=${START_PAGE}`,
-    `--class=${windowClass}`,
-    `--force-device-scale-factor=${scale}`,
-    // Positions and docking need X11; under Wayland this is XWayland.
-    '--ozone-platform=x11',
+    ...role,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
@@ -128,7 +221,9 @@ function writePreferences(profileDir: string) {
     const old = stored[key];
     return [key, typeof value === 'object' && typeof old === 'object' ? { ...old, ...value } : value];
   });
-  writeFileSync(file, JSON.stringify({ ...stored, ...Object.fromEntries(wanted) }), { mode: 0o600 });
+  const preferences = JSON.stringify({ ...stored, ...Object.fromEntries(wanted) });
+  // The browser writes them too, and a full disk would leave nothing of them.
+  if (preferences !== JSON.stringify(stored)) writeFileSync(file, preferences, { mode: 0o600 });
 }
 
 function endOf(child: ChildProcess): Promise<string> {

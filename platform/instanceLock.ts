@@ -12,17 +12,16 @@ export interface Launch {
 const HAND_OVER_MS = 3000;
 
 /**
- * One running instance for each lock file. True for the first start, which then hears of the later ones; false
- * for those, once they have handed over how they were started.
+ * One running instance for each socket; a file beside it is locked. True for the first start, which then hears of
+ * the later ones; false for those, once they have handed over how they were started.
  */
 export async function acquireInstanceLock(
-  file: string,
+  socket: string,
   launch: Launch,
   onLaterLaunch: (launch: Launch) => void,
 ): Promise<boolean> {
-  const socket = `${file}.sock`;
   for (const deadline = Date.now() + HAND_OVER_MS; Date.now() < deadline; await sleep(50)) {
-    if (lockForLife(file)) {
+    if (lockForLife(`${socket}.lock`)) {
       // What an instance left behind that was killed.
       rmSync(socket, { force: true });
       await listen(socket, onLaterLaunch);

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -76,10 +76,11 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   ]);
 
   await window.run(
-    `heard = []; stop = desktopBridge.on('rdp-frame', (frame) => heard.push([frame.number, frame.pixels?.length])), 0`,
+    `heard = []; stop = desktopBridge.on('rdp-frame', (frame) => heard.push([frame.value, frame.pixels?.length])), 0`,
   );
-  window.send('rdp-frame', { number: 1, pixels: new Uint8Array(500_000) });
-  window.send('rdp-frame', { number: 2 });
+  const frame = { sessionId: 's', type: 'notice' } as const;
+  window.send('rdp-frame', { ...frame, value: 1, ...{ pixels: new Uint8Array(500_000) } });
+  window.send('rdp-frame', { ...frame, value: 2 });
   await eventually(async () =>
     expect(await window.run('heard')).toEqual([
       [1, 500_000],
@@ -87,7 +88,7 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
     ]),
   );
   await window.run('stop(), stop()');
-  window.send('rdp-frame', { number: 3 });
+  window.send('rdp-frame', { ...frame, value: 3 });
   expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
 });
 
@@ -184,6 +185,16 @@ test('a frame from another site loads, and has no bridge', async () => {
   await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
 });
 
+test('only own pages may read the clipboard without asking the user', async () => {
+  const clipboard = `navigator.permissions.query({ name: 'clipboard-read' }).then(({ state }) => state)`;
+  const own = await real.open('own');
+  expect(await own.run(clipboard)).toBe('granted');
+  const loaded = next(own, 'load-finished');
+  own.load(address);
+  await loaded;
+  expect(await own.run(clipboard)).toBe('prompt');
+});
+
 test('each redirect is asked about before it is followed', async () => {
   const asked: string[] = [];
   const window = real.platform.createWindow({
@@ -264,4 +275,17 @@ test('chosen and dropped files have their paths at once, one made in the page ha
       ['dropped', paths[0]],
     ]),
   );
+});
+
+test('a page that nobody sees is printed on sheets of the sizes that it asks for', async () => {
+  const sheets = '<p>upright</p><p style="page: wide; break-before: page">wide</p>';
+  const sizes = '@page { size: 2in 3in } @page wide { size: 4in 3in }';
+  const window = await real.open(`<style>${sizes}</style>${sheets}`, { show: 'never' });
+  const file = join(real.folder, 'sheets.pdf');
+  await window.printToPdf(file);
+  const boxes = readFileSync(file, 'latin1').matchAll(/MediaBox \[0 0 (\d+)[.\d]* (\d+)/g);
+  expect([...boxes].map(([, width, height]) => [Number(width), Number(height)])).toEqual([
+    [144, 216],
+    [288, 216],
+  ]);
 });

@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startBrowser } from './browser.ts';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import { next, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -63,22 +64,71 @@ test('when the desktop draws larger, windows give way to new ones that are as la
   expect(await window.run('[devicePixelRatio, innerWidth]')).toEqual([2, 400]);
 });
 
-test('a browser that cannot start is a loss too', async () => {
-  const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'other'), bridge: real.host };
-  const platform = await openPlatform({ ...options, browser: '/bin/false' });
-  platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
-  expect(await platform.lost).toBe('The browser did not start: exit code 1.');
-  await platform.close();
+test('a browser that cannot start, or shows nothing, is a loss too', async () => {
+  const silent = join(real.folder, 'silent');
+  writeFileSync(silent, '#!/bin/sh\nexec sleep 60', { mode: 0o755 });
+  const outcome = async (program: string, waiting: number) => {
+    const browser = startBrowser({ program, profileDir: join(real.folder, 'other') });
+    const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    platform.createWindow({ url: real.page(''), bounds: { width: 300, height: 300 } });
+    vi.advanceTimersByTime(waiting);
+    const reason = await platform.lost;
+    const closed = platform.close();
+    await vi.advanceTimersByTimeAsync(3000);
+    vi.useRealTimers();
+    await closed;
+    return reason;
+  };
+  expect(await outcome(silent, 20_000)).toBe('The browser opens no window.');
+  expect(await outcome('/bin/false', 0)).toBe('The browser did not start: exit code 1.');
+});
+
+test('a display that closes the connection is lost, though the browser lives on', async () => {
+  const window = await real.open('');
+  const tree = execFileSync('xwininfo', ['-root', '-tree'], { encoding: 'utf8' });
+  const [, own = ''] = /(0x\w+) .*1x1\+-10\+-10/.exec(tree) ?? [];
+  execFileSync('xkill', ['-id', own]);
+  expect(await real.platform.lost).toBe('The connection to the display has ended.');
+  expect(window.destroyed).toBe(true);
 });
 
 test('without a display or a browser it says what is missing', async () => {
-  const options = { name: 'Test Client', icon: '', profileDir: join(real.folder, 'unused'), bridge: real.host };
+  const profileDir = join(real.folder, 'unused');
+  const browser = startBrowser({ program: '/bin/true', profileDir });
   vi.stubEnv('PATH', '/nowhere');
-  await expect(openPlatform(options)).rejects.toThrow(/^No browser found\. Install Chromium/);
+  expect(() => startBrowser({ profileDir })).toThrow(/^No browser found\. Install Chromium/);
   for (const display of ['', ':987']) {
     vi.stubEnv('DISPLAY', display);
-    await expect(openPlatform({ ...options, browser: '/bin/true' })).rejects.toThrow(PlatformError);
+    const opening = openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+    await expect(opening).rejects.toThrow(PlatformError);
   }
   vi.unstubAllEnvs();
-  expect(existsSync(options.profileDir)).toBe(false);
+  expect(existsSync(profileDir)).toBe(false);
+});
+
+test('a browser that is there before the platform has its first window taken over as it stands', async () => {
+  await real.platform.close();
+  const firstPage = real.page(
+    '<p>Early</p><script>addEventListener("desktop-bridge", () => { heard = true })</script>',
+  );
+  const profileDir = join(real.folder, 'profile');
+  const browser = startBrowser({ profileDir, firstPage });
+  await eventually(() => placeOnScreen('Page 1'));
+  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+  const window = platform.createWindow({ url: firstPage, bounds: PLACE, frameless: true, bridge: true });
+  await next(window, 'shown');
+  await eventually(async () => expect(await placeOnScreen('Page 1')).toEqual(PLACE));
+  expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
+  await platform.close();
+});
+
+test("the way to a site is the browser's own, by the desktop's proxy settings", async () => {
+  await real.close();
+  vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
+  vi.stubEnv('no_proxy', 'inside.invalid');
+  real = await startRealPlatform();
+  const ways = ['https://site.invalid/', 'https://inside.invalid/'].map(real.platform.findProxy);
+  expect(await Promise.all(ways)).toEqual(['PROXY proxy.invalid:8080', 'DIRECT']);
+  vi.unstubAllEnvs();
 });

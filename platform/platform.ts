@@ -1,18 +1,20 @@
-import { randomUUID } from 'node:crypto';
 import { startBridgeServer } from './bridge/server.ts';
-import { type Browser, findBrowser, launchBrowser } from './browser.ts';
+import type { Browser, ScaledBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
 import { followPower } from './dbus/power.ts';
 import { createTray } from './dbus/tray.ts';
-import type { WindowDesktop } from './openWindow.ts';
+import type { openWindow, WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
+import { createProxyFinder } from './proxy.ts';
+import { openScreenReader, sourceSwitch, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { DesktopWindow, Platform, PlatformOptions, Tray } from './types.ts';
+import type { BridgeHost, DesktopWindow, Platform, Tray, WindowOptions } from './types.ts';
+import { isWaylandSession } from './waylandSession.ts';
 import { createWindow } from './window.ts';
 import { createClipboard } from './x11/clipboard.ts';
 import { connectDisplay, followScale } from './x11/connection.ts';
@@ -20,35 +22,37 @@ import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
+/** A first window that has not come by then never will. */
+const FIRST_WINDOW_MS = 20_000;
 
-/** One that never started has nothing to close. */
-const closeBrowser = (started: Promise<Browser>) =>
-  started.then(
-    (it) => it.close(),
-    () => {},
-  );
+export interface PlatformOptions {
+  /** The application's name: window class, tray title and sender of notices. */
+  name: string;
+  icon: string;
+  browser: ScaledBrowser;
+  /** What answers the pages that have the bridge. */
+  bridge: BridgeHost;
+}
 
 /**
  * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
- * starting; rejects with a `PlatformError` when there is no browser or no display.
+ * starting; rejects with a `PlatformError` when there is no display.
  */
 export async function openPlatform(options: PlatformOptions): Promise<Platform> {
-  const program = options.browser ?? findBrowser();
-  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]);
+  const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]).catch(async (error) => {
+    await options.browser.close();
+    throw error;
+  });
 
-  const windowClass = randomUUID();
-  const parking = parkNewWindows(display, windowClass);
-  const startBrowser = () => {
-    const { scale } = display;
-    const { profileDir, features = [] } = options;
-    return launchBrowser({ program, profileDir, windowClass, scale, features });
-  };
+  const parking = parkNewWindows(display, options.browser.windowClass);
   const openPopupsOf = (started: Promise<Browser>) => {
-    const popups = started.then(({ devTools }) => openPopups(devTools, parking, display.scale));
+    const popups = started.then(({ devTools }) =>
+      openPopups(devTools, parking, display.scale, options.browser.firstPage),
+    );
     popups.catch(() => {});
     return popups;
   };
-  let browser = startBrowser();
+  let browser = options.browser.at(display.scale);
   const popups = openPopupsOf(browser);
   const session = connectSessionBus();
   const system = connectSystemBus();
@@ -69,49 +73,77 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
   let tray: Tray | null = null;
 
   let closing = false;
-  const endOfBrowser = async (): Promise<string> => {
+  let lose = (_reason: string) => {};
+  const lost = new Promise<string>((resolve) => {
+    lose = (reason) => {
+      if (closing) return;
+      for (const window of windows) window.destroy();
+      resolve(reason);
+    };
+  });
+  void display.ended.then(() => lose('The connection to the display has ended.'));
+  const watchBrowser = async (): Promise<void> => {
     const watched = browser;
     const reason = await watched.then(
       ({ ended }) => ended,
       (error: Error) => error.message,
     );
-    if (watched !== browser) return endOfBrowser();
-    for (const window of windows) window.destroy();
-    return closing ? new Promise<never>(() => {}) : reason;
+    if (watched === browser) lose(reason);
+    else await watchBrowser();
   };
+  void watchBrowser();
 
   const rescaled = createSignal();
   followScale(display, (scale) => {
     if (closing) return;
-    const old = browser;
     const tooOld = [...windows];
     display.scale = scale;
-    browser = closeBrowser(old).then(() => {
-      parking.changeBrowser();
-      return startBrowser();
-    });
+    browser = options.browser.at(scale);
     desktop.popups = openPopupsOf(browser);
     rescaled.raise();
     for (const window of tooOld) window.destroy();
   });
 
+  /** They stand on browsers of their own, whatever becomes of the one that shows the windows. */
+  const screenReaders = new Set<DesktopWindow>();
+  function addWindow(to: Set<DesktopWindow>, windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
+    lastId += 1;
+    const window = createWindow(desktop, lastId, windowOptions, open);
+    to.add(window);
+    window.on('closed', () => to.delete(window));
+    return window;
+  }
+
+  const displays = await followDisplays(display);
   return {
-    displays: await followDisplays(display),
+    displays,
     theme: desktop.theme,
     notices: createNotices(session, options.name, options.icon),
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     clipboard: createClipboard(display),
     power: followPower(session, system),
+    findProxy: createProxyFinder(async () => [(await browser).devTools, await desktop.popups]),
     onRescaled: rescaled.subscribe,
-    lost: endOfBrowser(),
+    lost,
 
     createWindow(windowOptions) {
-      lastId += 1;
-      const window = createWindow(desktop, lastId, windowOptions);
-      windows.add(window);
-      window.on('closed', () => windows.delete(window));
+      const window = addWindow(windows, windowOptions);
+      if (lastId === 1) {
+        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
+        void desktop.xWindows
+          .get(window)
+          ?.then(() => clearTimeout(late))
+          .catch(() => {});
+      }
       return window;
+    },
+    createScreenReader(url) {
+      const source = sourceSwitch(isWaylandSession(process.env), displays.all().length);
+      return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader(options.browser, source));
+    },
+    get readDisplay() {
+      return isWaylandSession(process.env) ? null : displays.primary();
     },
     createTray(trayOptions) {
       tray = createTray(
@@ -130,8 +162,8 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     },
     async close() {
       closing = true;
-      for (const window of windows) window.destroy();
-      await closeBrowser(browser);
+      for (const window of [...windows, ...screenReaders]) window.destroy();
+      await options.browser.close();
       bridgeServer.close();
       display.client.terminate();
       for (const bus of [session, system]) (await bus)?.close();

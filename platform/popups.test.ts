@@ -12,11 +12,7 @@ test('a page that the browser forgets to close is told again, until there is no 
       if (event === 'Target.attachedToTarget') attach = listener;
     },
   } as Session;
-  openPopups(
-    { browser, session: () => session, forget: () => {} },
-    { claim: async () => 1, changeBrowser: () => {} },
-    1,
-  );
+  openPopups({ browser, session: () => session, forget: () => {} }, { claim: async () => 1, bury: () => {} }, 1);
 
   attach({ sessionId: '1', targetInfo: { targetId: 'stranger', type: 'page', url: '', openerId: 'unknown' } });
   await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2), { timeout: 5000 });

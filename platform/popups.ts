@@ -11,6 +11,8 @@ export interface Popup {
   session: Session;
   /** Also the id of the page's main frame. */
   targetId: string;
+  /** The page that it has begun to show by itself. */
+  firstPage?: string;
   /** Its window on the display. */
   xWindow: number;
   ended: Promise<void>;
@@ -38,7 +40,12 @@ type Opened = Omit<Popup, 'xWindow'>;
  * is there soonest; it then opens one that nobody ever sees, which opens all others. What pages open by
  * themselves is closed before it is seen.
  */
-export function openPopups({ browser, session, forget }: DevTools, parking: Parking, scale: number): Popups {
+export function openPopups(
+  { browser, session, forget }: DevTools,
+  parking: Parking,
+  scale: number,
+  firstPage = START_PAGE,
+): Popups {
   const expected: ((page: Opened) => void)[] = [];
   const ends = new Map<string, () => void>();
   /** The page that we have open windows; the browser's first one comes from none. */
@@ -108,21 +115,23 @@ export function openPopups({ browser, session, forget }: DevTools, parking: Park
     hidden.session.tell('Runtime.runIfWaitingForDebugger');
     // The page's process can end, often because the memory ran out.
     hidden.session.on('Inspector.targetCrashed', () => hidden.session.tell('Page.reload'));
-    await parking.claim({ x: 0, y: 0, width: 0, height: 0 });
+    parking.bury(await parking.claim({ x: 0, y: 0, width: 0, height: 0 }));
     return hidden;
   }
 
   let isFirst = true;
   async function takeFirst(): Promise<Opened> {
     const page = await first;
-    let inUse = false;
+    let inUse = firstPage !== START_PAGE;
     page.session.on('Page.frameNavigated', ({ frame }) => {
       inUse ||= frame.url !== START_PAGE;
     });
-    page.session.on('Page.loadEventFired', () => inUse && setTimeout(loaded, FIRST_PAINT_MS));
-    page.session.on('Page.lifecycleEvent', ({ name }) => name === 'firstContentfulPaint' && loaded());
+    page.session.on('Page.lifecycleEvent', ({ name }) => {
+      if (name === 'firstContentfulPaint') loaded();
+      if (name === 'load' && inUse) setTimeout(loaded, FIRST_PAINT_MS);
+    });
     // Without any window the browser would end.
-    return { ...page, close: () => void opener.then(page.close) };
+    return { ...page, firstPage, close: () => void opener.then(page.close, page.close) };
   }
 
   return {

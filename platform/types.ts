@@ -26,9 +26,21 @@ export interface Platform {
   readonly shell: DesktopShell;
   readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
+  /**
+   * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
+   * "PROXY proxy.example:8080;DIRECT". Rejects when that can't be told.
+   */
+  findProxy(address: string): Promise<string>;
 
   /** Makes a hidden window; it loads `url` at once. */
   createWindow(options: WindowOptions): DesktopWindow;
+  /**
+   * A page that nobody sees. It has the bridge, and the browser's leave to capture the primary display; on a Wayland
+   * desktop its user chooses what is captured.
+   */
+  createScreenReader(url: string): DesktopWindow;
+  /** What a screen reader captures; null where only its user knows. */
+  readonly readDisplay: Display | null;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
   /** Whether there is a tray icon to be seen. */
@@ -40,22 +52,8 @@ export interface Platform {
   readonly onRescaled: Subscribe;
   /** Closes every window without asking, and all that the platform started. */
   close(): Promise<void>;
-  /** Why the browser ended by itself, or never started: no window is left then. */
+  /** Why there can be no windows any more: the browser or the display is gone, or never came. */
   readonly lost: Promise<string>;
-}
-
-export interface PlatformOptions {
-  /** The application's name: window class, tray title and sender of notices. */
-  name: string;
-  icon: string;
-  /** Where the pages' web storage lives. */
-  profileDir: string;
-  /** The browser's program; without it, the first known one on PATH. */
-  browser?: string;
-  /** Features of the web engine to switch on. */
-  features?: string[];
-  /** What answers the pages that have the bridge. */
-  bridge: BridgeHost;
 }
 
 /** The host's end of `desktopBridge`. Arguments come from pages: check them before use. */
@@ -135,6 +133,8 @@ export interface DesktopWindow {
   reload(options?: { bypassCache?: boolean }): void;
   /** The value of an expression in the page; rejects when the page cannot answer. */
   run(expression: string): Promise<unknown>;
+  /** Writes the page to a new file, on sheets of the sizes that its styles ask for. */
+  printToPdf(file: string): Promise<void>;
   /** Sends to the page's bridge; a page that does not listen misses it. */
   send<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
 
@@ -195,7 +195,8 @@ export interface Notice {
 }
 export interface Notices {
   readonly supported: boolean;
-  show(notice: Notice): void;
+  /** Resolves once the desktop has it, or cannot have it. */
+  show(notice: Notice): Promise<void>;
 }
 
 export interface OpenDialog {

@@ -180,3 +180,13 @@ test('displays follow the panels of the desktop', async () => {
   await run('xprop', '-root', '-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 30, 1600, 970');
   await eventually(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
 });
+
+test('the clipboard is read and emptied, also while no page has the focus', async () => {
+  const window = await real.open('<input autofocus value="secret">');
+  for (const keys of ['ctrl+a', 'ctrl+c']) await xdotool('key', keys);
+  const { clipboard } = real.platform;
+  await eventually(async () => expect(await clipboard.readText()).toBe('secret'));
+  window.hide();
+  clipboard.clear();
+  await eventually(async () => expect(await clipboard.readText()).toBe(''));
+});

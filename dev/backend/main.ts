@@ -1,5 +1,5 @@
 /** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';
 import { writeJsonFile } from '../../host/jsonFile.ts';
@@ -9,6 +9,8 @@ import { systemClock } from '../../ui/src/app/clock.ts';
 import { createAsk } from './ask.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
+import { createDial } from './dial.ts';
+import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
 import { serveSignInPage } from './signInPage.ts';
@@ -24,7 +26,10 @@ const disk: Disk = {
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
   write(path, content, encoding) {
     mkdirSync(dirname(join(appData, path)), { recursive: true });
-    writeFileSync(join(appData, path), content, encoding);
+    // A full disk leaves the older file.
+    const unfinished = join(appData, `${path}.part`);
+    writeFileSync(unfinished, content, encoding);
+    renameSync(unfinished, join(appData, path));
   },
   remove: (path) => rmSync(join(appData, path), { force: true }),
 };
@@ -37,8 +42,10 @@ function crash(error: string, request: string): never {
 const simulation = createSimulation({
   clock: systemClock,
   disk,
+  locker: createFileLocker(),
   push: createPushSockets(sockets),
   ask: createAsk(sockets),
+  dial: createDial(sockets),
   crash,
   scene,
   signInPage: await serveSignInPage(),
@@ -62,3 +69,5 @@ process.stdin
     if (content < KEPT_CONTENT) read(bytes);
   })
   .on('close', () => process.exit(0));
+// By itself it would end without putting its work in order.
+process.on('SIGTERM', () => process.exit(0));

@@ -1,12 +1,125 @@
-import type { SecurityCheckCalls } from '../../contract/endpoints/securityCheck.ts';
-import type { Routes } from './feature.ts';
+import type {
+  SecurityCheckCalls,
+  SecurityRunContext,
+  SentCheckResult,
+} from '../../contract/endpoints/securityCheck.ts';
+import { type Computer, findingsOf, sentResult } from './computers.ts';
+import type { Routes, Scene } from './feature.ts';
+import type { World } from './world.ts';
 
-/** The last check, as the pages saved it. */
-export const stored = (): { report: unknown; history: unknown } => ({ report: null, history: [] });
+/** How a check can go: to its end, half of it, or without any result. */
+type Course = 'completes' | 'breaksOff' | 'fallsSilent' | 'findsNothing' | 'isRefused';
+
+interface Job {
+  id: string;
+  since: number;
+  course: Course;
+  context: SecurityRunContext;
+}
+
+const DAY = 86_400_000;
+const RESULT_EVERY_MS = 420;
+
+interface SecurityCheckStore {
+  /** The last check and the scores so far, as the pages saved them. */
+  report: unknown;
+  history: unknown;
+  computer: Computer;
+}
+
+export const stored = (): SecurityCheckStore => ({ report: null, history: [], computer: 'wellKept' });
+
+export const running = (): { job: Job | null; next: Course[] } => ({ job: null, next: [] });
+
+export const scenes = {
+  goodScore: { store: (now: number) => ({ securityCheck: checked(now, 'wellKept', [71, 71, 74, 80, 88, 97]) }) },
+  fairScore: { store: (now: number) => ({ securityCheck: checked(now, 'neglected', [58, 64, 61, 66, 70, 67, 72]) }) },
+  poorScore: { store: (now: number) => ({ securityCheck: checked(now, 'open', [46, 40, 31, 22]) }) },
+} satisfies Record<string, Scene>;
 
 export const routes: Routes<SecurityCheckCalls> = {
-  'GET /posture/report': ({ store }) => ({ ok: true, ...store.securityCheck }),
+  'GET /posture/report': ({ store: { securityCheck } }) => ({
+    ok: true,
+    report: securityCheck.report,
+    history: securityCheck.history,
+  }),
   'POST /posture/report'({ store }, { json: { report, history } }) {
-    store.securityCheck = { report, history };
+    Object.assign(store.securityCheck, { report, history });
+  },
+
+  'POST /posture/run'({ running: { securityCheck }, clock }, { json: context }) {
+    const { job, next } = securityCheck;
+    if (job && clock.now() - job.since < RESULT_EVERY_MS * 16) {
+      return { ok: false, error: 'already_running', jobId: job.id };
+    }
+    const course = next.shift() ?? 'completes';
+    if (course === 'isRefused') return { ok: false, error: 'service_unavailable' };
+    const id = `check-${clock.now()}`;
+    securityCheck.job = { id, since: clock.now(), course, context };
+    return { ok: true, jobId: id };
+  },
+
+  'GET /posture/status'(world, { query: { id } }) {
+    const { job } = world.running.securityCheck;
+    if (job?.id !== id) return { error: 'unknown_job' };
+    const all = mixed(resultsFor(world, job.context));
+    const count = Math.floor((world.clock.now() - job.since) / RESULT_EVERY_MS);
+    const half = all.slice(0, Math.min(count, 8));
+    const isHalfway = count >= 8;
+    switch (job.course) {
+      case 'findsNothing':
+        return { ok: true, state: 'done', finished: [] };
+      case 'breaksOff':
+        return { ok: true, state: isHalfway ? 'error' : 'running', finished: half };
+      case 'fallsSilent':
+        return { ok: true, state: 'running', finished: half };
+      default:
+        // A result may come twice.
+        return {
+          ok: true,
+          state: count >= all.length ? 'done' : 'running',
+          finished: [...all.slice(0, count), ...all.slice(0, 2)].slice(0, count + 1),
+        };
+    }
   },
 };
+
+export const control = ({ store, running: { securityCheck } }: World) => ({
+  /** How the next checks will go, one after the other; the ones after them come to their end. */
+  plan: (courses: Course[]) => void securityCheck.next.push(...courses),
+  /** What the next checks find. */
+  become: (computer: Computer) => {
+    store.securityCheck.computer = computer;
+  },
+});
+
+/** The checks do not end in the order in which they are shown. */
+const mixed = <One>(all: One[]): One[] => all.map((one, index) => all[index ^ 1] ?? one);
+
+/** What the computer is like, and what the rest of the simulation knows better. */
+function resultsFor({ store }: World, { corvaneConnected, appUpdate, appVersion }: SecurityRunContext) {
+  const isGuarded = store.accounts.length > 0 && !store.protectionRules.off.includes('realtime-protection');
+  const args = { version: appVersion, newest: appUpdate.newest };
+  const update = { available: 'appAvailable', upToDate: 'appUpToDate', unknown: 'appUpdateUnknown' }[appUpdate.state];
+  return [
+    ...findingsOf(store.securityCheck.computer),
+    corvaneConnected ? sentResult('vpn', 'passed', 'vpnCorvane') : sentResult('vpn', 'info', 'vpnNone'),
+    isGuarded ? sentResult('realtime', 'passed', 'realtimeOn') : sentResult('realtime', 'advisory', 'realtimeOff'),
+    sentResult('appUpdate', appUpdate.state === 'available' ? 'advisory' : 'info', update, { args }),
+  ];
+}
+
+/** A computer that was checked every week; the last time two hours ago. */
+function checked(now: number, computer: Computer, scores: number[]): SecurityCheckStore {
+  const last = now - 2 * 3_600_000;
+  const at = (weeksBefore: number) => new Date(last - weeksBefore * 7 * DAY).toISOString();
+  const results: SentCheckResult[] = [
+    ...findingsOf(computer),
+    sentResult('vpn', 'info', 'vpnNone'),
+    sentResult('realtime', 'passed', 'realtimeOn'),
+    sentResult('appUpdate', 'info', 'appUpToDate', { args: { version: '1.0.0' } }),
+    sentResult('malwareCheck', 'passed', 'malwareClean', { count: 48_213 }),
+  ];
+  const history = scores.map((score, index) => ({ at: at(scores.length - 1 - index), score }));
+  return { report: { checkedAt: at(0), results }, history, computer };
+}

@@ -8,13 +8,24 @@ import type { Feature, NamesIn, PartsOf } from './feature.ts';
 import * as features from './features.ts';
 import { type Rule, takeRule } from './rules.ts';
 import { type SceneName, setScene } from './scenes.ts';
-import { type Ask, type Disk, type PushSocket, Refusal, type Store, type World } from './world.ts';
+import {
+  type Ask,
+  type Dial,
+  type Disk,
+  type FileLocker,
+  type PushSocket,
+  Refusal,
+  type Store,
+  type World,
+} from './world.ts';
 
 export interface SimulationOptions {
   clock: Clock;
   disk: Disk;
+  locker: FileLocker;
   push(socket: PushSocket, message: BackendRecord): void;
   ask: Ask;
+  dial: Dial;
   /** Ends the backend as a real one that crashes. */
   crash(error: string, request: string): void;
   scene: SceneName;
@@ -51,14 +62,14 @@ const routes: Partial<Record<string, Handler>> = joined satisfies Record<Backend
 /** Where the simulation keeps its own state, so that a restart of the backend goes on with it. */
 const STATE_FILE = 'cnf/simulation.json';
 
-export function createSimulation({ clock, disk, push, ask, crash, scene, ...servers }: SimulationOptions): Simulation {
+export function createSimulation({ clock, disk, push, crash, scene, ...surroundings }: SimulationOptions): Simulation {
   const asked: BackendRecord[] = [];
   let { store, rules } = setScene(scene, clock.now());
   const saved = JSON.parse(disk.read(STATE_FILE) || '{}') as { scene?: SceneName; store?: Store };
   if (saved.scene === scene) Object.assign(store, saved.store);
 
   const running = Object.fromEntries(all.map(([name, feature]) => [name, feature.running?.()])) as World['running'];
-  const world: World = { clock, disk, push, ask, ...servers, store, running };
+  const world: World = { clock, disk, push, ...surroundings, store, running };
   const begin = () => {
     for (const [, feature] of all) feature.begin?.(world);
   };

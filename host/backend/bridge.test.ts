@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
@@ -151,4 +151,15 @@ test('a backend that cannot be started is tried again ever later, and at last on
   await fail('2');
   command.command = process.execPath;
   expect(await bridge.sendPythonRequest({ text: 'mended' })).toMatchObject({ echo: 'mended' });
+});
+
+test('a backend that an update is still writing is started once that is done', async () => {
+  command = { ...command, command: join(services.dir, 'backend'), args: [] };
+  writeFileSync(command.command, `#!${process.execPath}\n${BACKEND}`, { mode: 0o755 });
+  const update = openSync(command.command, 'r+');
+  await expect(bridge.sendPythonRequest({})).rejects.toThrow('before request 1 completed');
+  closeSync(update);
+  vi.advanceTimersByTime(1000);
+  expect(resolveCommand).toHaveBeenCalledTimes(2);
+  expect(await bridge.sendPythonRequest({ text: 'updated' })).toMatchObject({ echo: 'updated' });
 });

@@ -78,16 +78,19 @@ export function createBackendBridge({
     if (current || lifecycle.isQuitting) return;
     const { command, args, cwd, frozen } = resolveCommand();
     log.devLog('Starting backend:', frozen ? 'frozen' : 'source', [command, ...args].join(' '));
-    const child = spawn(command, args, {
-      cwd,
-      env: { ...env, PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8', PYTHONUNBUFFERED: '1' },
-    });
-    const backend: RunningBackend = {
-      child,
-      write: createRequestWriter(child.stdin),
-      startedAt: Date.now(),
-      answered: false,
-    };
+    let child: ChildProcessWithoutNullStreams;
+    try {
+      child = spawn(command, args, {
+        cwd,
+        env: { ...env, PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8', PYTHONUNBUFFERED: '1' },
+      });
+    } catch (error) {
+      // Not every failure is an event: a file that an update is still writing is refused at once.
+      failed(null, error as Error);
+      return;
+    }
+    const write = createRequestWriter(child.stdin);
+    const backend: RunningBackend = { child, write, startedAt: Date.now(), answered: false };
     current = backend;
 
     child.stdout.on(
@@ -148,7 +151,7 @@ export function createBackendBridge({
   }
 
   /** The backend could not be started, or no longer be reached. */
-  function failed(backend: RunningBackend, error: Error): void {
+  function failed(backend: RunningBackend | null, error: Error): void {
     if (backend !== current) return;
     log.devError('Python bridge error:', error);
     const reason = `bridge error: ${error.message}`;

@@ -10,6 +10,8 @@ export interface BridgeScriptOptions {
   members: Record<string, { kind: 'request' | 'message' | 'listener'; channel: string }>;
   capture: Record<keyof typeof captureMembers, { channel: string }>;
   controlChannel: string;
+  /** The event by which a page that is open already learns of the bridge. */
+  arrival: string;
   externalLinks: ExternalLinks;
 }
 
@@ -150,4 +152,5 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
   } satisfies DesktopBridge['oscreenCapture']);
 
   Object.defineProperty(globalThis, 'desktopBridge', { value: Object.freeze(bridge), enumerable: true });
+  dispatchEvent(new Event(options.arrival));
 }

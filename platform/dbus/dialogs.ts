@@ -41,7 +41,11 @@ function placeOptions(path: string | undefined, saving: boolean): Variants {
 
 function filterOptions({ filters = [] }: OpenDialog): Variants {
   const GLOB = 0;
-  const patterns = (extensions: string[]) => extensions.map((one) => [GLOB, one === '*' ? '*' : `*.${one}`]);
+  const patterns = (extensions: string[]) => extensions.map((one) => [GLOB, one === '*' ? '*' : `*.${inAnyCase(one)}`]);
   if (filters.length === 0) return {};
   return { filters: ['a(sa(us))', filters.map(({ name, extensions }) => [name, patterns(extensions)])] };
 }
+
+/** File dialogs tell "a.JPG" from "a.jpg", as cameras and people do not. */
+const inAnyCase = (text: string): string =>
+  text.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);

@@ -33,7 +33,7 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
     get supported() {
       return supported;
     },
-    show: (notice) => void server.then((bus) => bus && send(bus, notice)).catch(() => {}),
+    show: (notice) => server.then((bus) => (bus ? send(bus, notice) : undefined)).catch(() => {}),
   };
 
   async function send(bus: Bus, { title, body, icon = appIcon, onClick }: Notice) {

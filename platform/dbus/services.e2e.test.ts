@@ -171,7 +171,7 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
     '/home/ana/c.txt',
   ]);
   expect(asked).toEqual([
-    ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.txt']]]] })],
+    ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.[tT][xX][tT]']]]] })],
   ]);
   expect(await dialogs.saveFile({ defaultPath: '/tmp/new.txt' })).toBeNull();
 });

@@ -1,10 +1,11 @@
-import { START_PAGE } from '../browser.ts';
+import type { Protocol } from 'devtools-protocol';
 import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
 import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
+import { printPage } from './print.ts';
 
 /** What a page asks leave for. */
 export interface PageRules {
@@ -13,6 +14,10 @@ export interface PageRules {
   newWindow(url: string): void;
   /** One of the client's own pages, rather than one from outside. */
   isOwn: boolean;
+  /** Shown before the window is put to use; nobody hears of it. */
+  idlePage: string | undefined;
+  /** The address that the browser is opening already; without it, the window waits for `navigate`. */
+  begunPage: string | undefined;
 }
 
 /** What a window's page does, followed over DevTools. */
@@ -23,6 +28,7 @@ export interface Page {
   navigate(url: string): void;
   reload(bypassCache: boolean): void;
   run(expression: string): Promise<unknown>;
+  print(file: string): Promise<void>;
 }
 
 /** The browser's own page about a failed load names the failure. */
@@ -36,7 +42,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   let loading = true;
   let painted = false;
   /** The address that the host itself asked for: it needs nobody's leave. */
-  let requested = '';
+  let requested = rules.begunPage ?? '';
   /** A new document is on its way: the old one may go without anybody's leave to close. */
   let leaving = false;
   let documentCame = () => {};
@@ -45,15 +51,17 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   });
 
   session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-    if (frameId !== mainFrame || url === START_PAGE || /same/i.test(navigationType)) return;
+    if (frameId !== mainFrame || url === rules.idlePage || /same/i.test(navigationType)) return;
     loading = true;
     events.raise('load-started', undefined);
   });
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === mainFrame) loading = false;
   });
-  session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.url === START_PAGE) return;
+  session.on('Page.frameNavigated', ({ frame }) => takeDocument(frame));
+
+  function takeDocument(frame: Protocol.Page.Frame) {
+    if (frame.url === rules.idlePage || frame.loaderId === document.id) return;
     const isMain = frame.id === mainFrame;
     const url = frame.url + (frame.urlFragment ?? '');
     if (isMain) {
@@ -66,7 +74,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     }
     if (!frame.unreachableUrl) events.raise('navigated', { url, mainFrame: isMain, sameDocument: false });
     else if (!isMain) reportFailure('ERR_FAILED', frame.unreachableUrl, false);
-  });
+  }
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId === mainFrame) document.url = url;
     events.raise('navigated', { url, mainFrame: frameId === mainFrame, sameDocument: true });
@@ -144,14 +152,23 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   }
 
   session.tell('Page.enable');
-  session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+  followLifecycle().catch(() => {});
   // Nobody reads what a page from outside writes, and it could write more than the client can take.
   if (rules.isOwn)
     followConsole(session, (message) => {
       // The browser minds that the window's first page goes unused.
-      if (message.source !== START_PAGE) events.raise('console', message);
+      if (message.source !== rules.idlePage) events.raise('console', message);
     });
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+
+  /** Tells also what the document has gone through already, so that one must be known first. */
+  async function followLifecycle() {
+    if (rules.begunPage) {
+      const { frameTree } = await session.send('Page.getFrameTree');
+      if (frameTree.frame.url) takeDocument(frameTree.frame);
+    }
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+  }
 
   return {
     get requested() {
@@ -173,5 +190,6 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       await firstDocument;
       return run(expression);
     },
+    print: (file) => printPage(session, file),
   };
 }

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
 import { matchingDisplay } from '../matchingDisplay.ts';
 import { createEvents, createSignal } from '../signal.ts';
@@ -111,7 +112,7 @@ export function createFakePlatform(): FakePlatform {
       },
       onChange: themeChanged.subscribe,
     },
-    notices: { supported: true, show: (notice) => void platform.shownNotices.push(notice) },
+    notices: { supported: true, show: async (notice) => void platform.shownNotices.push(notice) },
     dialogs: {
       openFiles: async (options) => answerDialog(options),
       openFolder: async (options) => answerDialog(options)[0] ?? null,
@@ -133,6 +134,7 @@ export function createFakePlatform(): FakePlatform {
       },
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    findProxy: async () => 'DIRECT',
     onRescaled: rescaled.subscribe,
     lost: new Promise((resolve) => {
       lose = resolve;
@@ -142,6 +144,10 @@ export function createFakePlatform(): FakePlatform {
       const window = createFakeWindow(platform.windows.length + 1, options);
       platform.windows.push(window);
       return window;
+    },
+    createScreenReader: (url) => platform.createWindow({ url, bounds: { width: 320, height: 240 }, show: 'never' }),
+    get readDisplay() {
+      return displays[0];
     },
     createTray(options) {
       const tray = createFakeTray(options);
@@ -269,6 +275,9 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     reload: () => startLoad(state.url, 'reload'),
     async run(expression) {
       return window.page(expression);
+    },
+    async printToPdf(file) {
+      writeFileSync(file, '%PDF-1.4', { flag: 'wx' });
     },
     send(channel, payload) {
       window.sent.push({ channel, payload } as SentPush);

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
+import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
 
@@ -40,7 +41,7 @@ export async function startRealPlatform(): Promise<RealPlatform> {
   const platform = await openPlatform({
     name: 'Test Client',
     icon: join(import.meta.dirname, '../../res/app_icon.png'),
-    profileDir: join(folder, 'profile'),
+    browser: startBrowser({ profileDir: join(folder, 'profile') }),
     bridge: host,
   });
   let pages = 0;

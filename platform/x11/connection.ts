@@ -1,4 +1,4 @@
-import x11, { type Display, type XClient } from 'x11';
+import x11, { type Composite, type Display, type XClient } from 'x11';
 import { PlatformError } from '../platformError.ts';
 
 /** Names that windows and the desktop agree on; fetched once, so that they are at hand without waiting. */
@@ -22,6 +22,7 @@ const ATOM_NAMES = [
   '_NET_WORKAREA',
   'CLIPBOARD',
   'CLIPBOARD_TEXT',
+  'TARGETS',
   'RESOURCE_MANAGER',
   'UTF8_STRING',
   'WM_CHANGE_STATE',
@@ -41,11 +42,13 @@ export type AtomName = (typeof ATOM_NAMES)[number];
 export interface XConnection {
   readonly client: XClient;
   readonly root: number;
+  /** Resolves when the display has closed the connection; nothing can be shown any more then. */
+  readonly ended: Promise<void>;
   readonly atoms: Readonly<Record<AtomName, number>>;
-  /** The part of a window's number that tells its program. */
-  readonly programMask: number;
   /** What the window manager understands. */
   readonly supported: ReadonlySet<number>;
+  /** Keeps what windows paint where nobody sees it; null when the display cannot. */
+  readonly composite: Composite | null;
   /** How many pixels of the screen one pixel of a page takes. */
   scale: number;
 }
@@ -56,12 +59,13 @@ export async function connectDisplay(): Promise<XConnection> {
   const name = process.env.DISPLAY;
   if (!name) throw new PlatformError('No display: DISPLAY is not set. Under Wayland, XWayland provides one.');
   const display = await answer<Display>((done) => {
-    // A window may vanish between two requests: such errors concern nobody, and a lost display ends the browser too.
+    // A window may vanish between two requests: such errors concern nobody.
     x11.createClient({}, done).on('error', () => {});
   }).catch(() => {
     throw new PlatformError(`The display ${name} cannot be reached.`);
   });
   const { client } = display;
+  const ended = new Promise<void>((resolve) => client.stream.once('close', () => resolve()));
   const numbers = await Promise.all(
     ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
   );
@@ -71,7 +75,8 @@ export async function connectDisplay(): Promise<XConnection> {
   const root = display.screen[0]?.root ?? 0;
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
   const supported = new Set<number>();
-  const connection = { client, root, atoms, programMask: ~display.resource_mask, supported, scale: 1 };
+  const composite = await answer<Composite>((done) => client.require('composite', done)).catch(() => null);
+  const connection = { client, root, ended, atoms, supported, composite, scale: 1 };
   const readSupported = async () => {
     const names = await readNumbers(connection, root, '_NET_SUPPORTED');
     supported.clear();

@@ -3,30 +3,31 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
 
 /**
  * The browser maps every window as soon as it has made it. Ours must stay unseen until their first paint, so
- * each new one is moved at once into a window that is never shown. There it loads and paints as usual.
+ * each new one is moved at once into a window that nobody sees. There it loads and paints as usual, and what it has
+ * painted comes out with it.
  */
 export interface Parking {
   /** The parked window that stands nearest to these bounds; waits for one when there is none. */
   claim(near: Rect): Promise<number>;
-  /** Another browser takes the place of the one whose windows came so far. */
-  changeBrowser(): void;
+  /** Takes one out of sight for good, also of programs that look for windows. */
+  bury(window: number): void;
 }
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
-  const { client, root, atoms, programMask } = connection;
+  const { client, root, atoms, composite } = connection;
   const parked = new Set<number>();
   const claims: (() => void)[] = [];
   const undecided = new Set<number>();
-  let browser: number | undefined;
 
   const garage = client.AllocID();
   client.CreateWindow(garage, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
+  if (composite) {
+    composite.RedirectSubwindows(garage, composite.Redirect.Manual);
+    client.MapWindow(garage);
+  }
   client.on('event', (event) => {
     if (event.name === 'CreateNotify' && event.parent === root && !event.overrideRedirect) {
-      if (browser !== undefined && (event.wid & programMask) !== browser) return;
-      undecided.add(event.wid);
-      client.ChangeWindowAttributes(event.wid, { eventMask: eventMask.property });
-      void decide(event.wid);
+      consider(event.wid);
     } else if (event.name === 'PropertyNotify' && event.atom === atoms.WM_WINDOW_ROLE) {
       void decide(event.wid);
     } else if (event.name === 'DestroyNotify') {
@@ -34,6 +35,24 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       parked.delete(event.wid);
     }
   });
+
+  void considerEarlier(root);
+  /** The browser may have been faster than this connection; then a window manager may have framed its window. */
+  async function considerEarlier(parent: number) {
+    const { children } = await answer<{ children: number[] }>((done) => client.QueryTree(parent, done)).catch(() => ({
+      children: [],
+    }));
+    for (const window of children) {
+      consider(window);
+      if (parent === root) void considerEarlier(window);
+    }
+  }
+
+  function consider(window: number) {
+    undecided.add(window);
+    client.ChangeWindowAttributes(window, { eventMask: eventMask.property });
+    void decide(window);
+  }
 
   async function decide(window: number) {
     const [name, role] = await Promise.all([
@@ -48,7 +67,6 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       return;
     }
     if (role.length === 0) return;
-    browser = window & programMask;
     undecided.delete(window);
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
     client.ReparentWindow(window, garage, 0, 0);
@@ -57,9 +75,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   }
 
   return {
-    changeBrowser() {
-      browser = undefined;
-    },
+    bury: (window) => client.UnmapWindow(window),
     async claim(near) {
       while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
       const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));

@@ -1,4 +1,4 @@
-import type { Shape } from 'x11';
+import type { Composite, Shape } from 'x11';
 import type { Picture } from '../picture.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
@@ -52,12 +52,14 @@ const FROM_PAGER = 2;
 const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
 /** A window manager answers every request for a place, but takes its time on a busy machine. */
 const PLACE_ANSWER_MS = 3000;
+/** By then a window that has just been shown has painted again. */
+const PAINTED_AGAIN_MS = 1000;
 /** It may give another place than was asked for, and gets there in steps. */
 const NEXT_STEP_MS = 250;
 
 /** Takes over a parked window. Bounds are in page pixels. */
 export function createXWindow(x: XConnection, id: number, options: XWindowOptions): XWindow {
-  const { client, root, atoms, scale } = x;
+  const { client, root, atoms, composite, scale } = x;
   const moved = createSignal<Rect>();
   const resized = createSignal<Rect>();
   const minimizedChanged = createSignal<boolean>();
@@ -70,6 +72,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A parked window has not been seen yet; its page believes that it is, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
+  /** What shows before and behind the page. */
+  let background: number | undefined;
   /** It came without the focus, and wants none. */
   let quiet = false;
   /** Ends the wait for the last place that was asked for. */
@@ -155,6 +159,19 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     minimizedChanged.raise(minimized);
   }
 
+  function paintBackground() {
+    if (background !== undefined) client.ChangeWindowAttributes(id, { backgroundPixel: background });
+  }
+
+  /** The browser paints anew only once the window is on the screen, and it would be empty until then. */
+  function bringPicture(composite: Composite) {
+    const picture = client.AllocID();
+    composite.NameWindowPixmap(id, picture);
+    client.ChangeWindowAttributes(id, { backgroundPixmap: picture });
+    client.FreePixmap(picture);
+    setTimeout(paintBackground, PAINTED_AGAIN_MS).unref();
+  }
+
   /** The browser takes this for a minimised window, and tells the page that it is hidden. */
   function markHidden() {
     setStates(atoms._NET_WM_STATE_HIDDEN);
@@ -175,6 +192,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       if (state !== 'shown') {
         if (state === 'parked') {
           const { x: left, y: top } = pixels(bounds);
+          if (composite && background !== undefined) bringPicture(composite);
           client.UnmapWindow(id);
           client.ReparentWindow(id, root, left, top);
         }
@@ -251,7 +269,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
       return bounds;
     },
     setBackgroundColor(color) {
-      client.ChangeWindowAttributes(id, { backgroundPixel: Number.parseInt(color.slice(1), 16) });
+      background = Number.parseInt(color.slice(1), 16);
+      paintBackground();
     },
     setIcon: ({ width, height, argb }) =>
       pin('_NET_WM_ICON', 'CARDINAL', 32, Buffer.concat([numbers(width, height), argb])),

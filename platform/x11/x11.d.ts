@@ -12,6 +12,12 @@ declare module 'x11' {
     width?: number;
     height?: number;
     overrideRedirect?: boolean | number;
+    owner?: number;
+    requestor?: number;
+    selection?: number;
+    target?: number;
+    property?: number;
+    time?: number;
   }
   export interface Property {
     type: number;
@@ -29,9 +35,11 @@ declare module 'x11' {
     eventMask?: number;
     overrideRedirect?: boolean;
     backgroundPixel?: number;
+    backgroundPixmap?: number;
   }
 
   export interface XClient {
+    readonly stream: import('node:net').Socket;
     on(event: 'event', listener: (event: XEvent) => void): this;
     on(event: 'error', listener: (error: Error) => void): this;
     off(event: 'event', listener: (event: XEvent) => void): this;
@@ -55,8 +63,10 @@ declare module 'x11' {
     ChangeWindowAttributes(wid: number, attributes: Attributes): void;
     ReparentWindow(wid: number, parent: number, x: number, y: number): void;
     MapWindow(wid: number): void;
+    FreePixmap(pixmap: number): void;
     UnmapWindow(wid: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
+    QueryTree(wid: number, answer: Answer<{ children: number[] }>): void;
     GetGeometry(wid: number, answer: Answer<Geometry>): void;
     TranslateCoordinates(
       from: number,
@@ -99,10 +109,24 @@ declare module 'x11' {
       eventMask: number,
       event:
         | { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean }
+        | {
+            name: 'SelectionNotify';
+            requestor: number;
+            selection: number;
+            target: number;
+            property: number;
+            time: number;
+          }
         | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number },
     ): void;
+    require(extension: 'composite', answer: Answer<Composite>): void;
     require(extension: 'randr', answer: Answer<RandR>): void;
     require(extension: 'shape', answer: Answer<Shape>): void;
+  }
+  export interface Composite {
+    Redirect: { Manual: number };
+    RedirectSubwindows(wid: number, kind: number): void;
+    NameWindowPixmap(wid: number, pixmap: number): void;
   }
   export interface RandR {
     GetScreenResourcesCurrent(wid: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;
@@ -130,7 +154,6 @@ declare module 'x11' {
   export interface Display {
     client: XClient;
     screen: { root: number }[];
-    resource_mask: number;
   }
   const x11: { createClient(options: { display?: string }, answer: Answer<Display>): XClient };
   export default x11;

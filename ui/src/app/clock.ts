@@ -15,3 +15,16 @@ export const systemClock: Clock = {
 
 export const delay = (milliseconds: number, clock = systemClock): Promise<void> =>
   new Promise((done) => void clock.after(milliseconds, done));
+
+/** What the work gives; the substitute once it takes longer than that. */
+export function within<Result, Substitute>(
+  milliseconds: number,
+  work: Promise<Result>,
+  substitute: Substitute,
+  clock = systemClock,
+): Promise<Result | Substitute> {
+  return new Promise((resolve, reject) => {
+    const stopWaiting = clock.after(milliseconds, () => resolve(substitute));
+    work.then(resolve, reject).finally(stopWaiting);
+  });
+}

@@ -7,7 +7,8 @@
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
  * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkForm with TkField. A screen that covers another for a while, such as a form over its list, goes into a
+ * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers
+ * another for a while, such as a form over its list, goes into a
  * ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
@@ -52,6 +53,7 @@ export { UiCard, UiDivider, UiStatTile } from './page/Card.tsx';
 export { UiBackLink, UiCloseButton, UiSwitch, UiTextLink } from './page/Controls.tsx';
 export { UiChip, UiDisc, UiSpinner, UiToneChip } from './page/Marks.tsx';
 export { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from './page/Page.tsx';
+export { OverlaySelect } from './popover/OverlaySelect.tsx';
 export { SettingsKitDismiss, SettingsKitPill, SettingsKitSpinner, SettingsKitSwitch } from './settings/Controls.tsx';
 export { SettingsKitBanner, SettingsKitFeedback, SettingsKitNote } from './settings/Messages.tsx';
 export {

@@ -1,6 +1,8 @@
 import { lazy } from 'react';
 import type { FilesRuntime } from '../files/filesRuntime.ts';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
+import { RemoteSessionConsentPrompt } from '../remote/consent/RemoteSessionConsentPrompt.tsx';
+import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
 import { AppShell } from '../shell/AppShell.tsx';
 import { BackendNotice } from '../shell/BackendNotice.tsx';
 import { useStore } from '../store.ts';
@@ -17,7 +19,9 @@ export default function MainFrame() {
       <AppShell />
       <EnrolmentQrDialog />
       {files && <TransferDialogs files={files} />}
+      <RemoteSessionConsentPrompt />
       <BackendNotice />
+      <SecurityAlertHost />
     </>
   );
 }

@@ -5,6 +5,7 @@ import type { FilesRuntime, QkdActivity } from '../files/filesRuntime.ts';
 import { createNotificationsRuntime, type NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 import { createPageLog } from '../pageLog.ts';
 import type { PageKey } from '../routes.ts';
+import { createSecurityCheckStore, type SecurityCheckStore } from '../security/securityCheckStore.ts';
 import { createSettingsRuntime, type SettingsRuntime } from '../settings/settingsRuntime.ts';
 import { localStore } from '../storage.ts';
 import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
@@ -18,6 +19,7 @@ export interface Runtimes {
   network: NetworkRuntime;
   notifications: NotificationsRuntime;
   settings: SettingsRuntime;
+  securityCheck: SecurityCheckStore;
   /** Null until its code is there: it comes while the window starts. */
   files: Readable<FilesRuntime | null>;
 }
@@ -45,20 +47,16 @@ export function createRuntimes(
       gatewayChosen: accounts.gatewayChosen,
     };
   };
+  const surroundings = { clock, storage: localStore, isVisible: isDocumentVisible, subscribeToVisibility };
   const network = new ConnectionController(
-    {
-      clock,
-      storage: localStore,
-      log: createPageLog('network-runtime'),
-      isVisible: isDocumentVisible,
-      subscribeToVisibility,
-    },
+    { ...surroundings, log: createPageLog('network-runtime') },
     startup.getState(),
   );
   const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
     shouldHideNotification(message, network.getState(), clock.now()),
   );
   const settings = createSettingsRuntime(clock, () => window.location.reload());
+  const securityCheck = createSecurityCheckStore(surroundings);
   const files = createStore<FilesRuntime | null>(null);
   const loadFiles = async () => {
     const { createFilesRuntime } = await import('../files/filesRuntime.ts');
@@ -81,11 +79,13 @@ export function createRuntimes(
       ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
       follow(isReady, (ready) => (ready ? notifications.start() : undefined)),
       follow(isReady, (ready) => (ready ? settings.followUpdates() : undefined)),
+      follow(isReady, (ready) => void (ready && securityCheck.start())),
       follow(showsSettings, (shows) => void (shows && settings.load())),
       follow(certificateServer, (server) => void settings.seedCertificateServer(server)),
       settings.dispose,
+      securityCheck.dispose,
       follow(files, (runtime) => runtime?.start()),
     ]);
   }
-  return { runtimes: { network, notifications, settings, files }, startRuntimes };
+  return { runtimes: { network, notifications, settings, securityCheck, files }, startRuntimes };
 }

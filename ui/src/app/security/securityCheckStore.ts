@@ -1,35 +1,176 @@
-/** The security check of this computer, as far as the rest of the client sees it. */
-import { asRecord, fetchEndpointResult } from '../requests.ts';
-import { createStore, useStore } from '../store.ts';
-import type { SecurityCheckResult } from './securityScore.ts';
+/** The security check of this computer: the last report, the check that is under way, and the scores so far. */
+import i18next from 'i18next';
+import { type Clock, delay, within } from '../clock.ts';
+import { PATIENCE_MS } from '../patience.ts';
+import { fetchEndpointResult } from '../requests.ts';
+import { type KeyValueStorage, readJson } from '../storage.ts';
+import { createStore, endAll, type Readable } from '../store.ts';
+import { PC_SCAN_CHANGED } from '../tools/pc-scan/pcScanRequests.ts';
+import { runBackendChecks } from './checkRun.ts';
+import { MALWARE_CHECK_ID } from './checks.ts';
+import { createMalwareWatch, type MalwareWatch, withoutKnownFlag } from './malwareWatch.ts';
+import { createReminders, type Reminders, readReminderChoice } from './reminders.ts';
+import {
+  joinScoreHistories,
+  normalizeScoreHistory,
+  normalizeSecurityReport,
+  type RunProgress,
+  type SecurityCheckResult,
+} from './report.ts';
+import { createRunContext } from './runContext.ts';
+import type { SecurityCheckState, StateAccess } from './securityCheckState.ts';
+import { securityScore } from './securityScore.ts';
 
-export interface SecurityCheckState {
-  /** The saved report has been read. */
-  loaded: boolean;
-  /** The last check; null before the first. */
-  report: { results: SecurityCheckResult[] } | null;
-  /** Set while a check runs. */
-  progress: object | null;
-  /** A check is wanted; the security page starts it. */
-  pendingStart: boolean;
+export interface SecurityCheckStore
+  extends Readable<SecurityCheckState>,
+    Pick<MalwareWatch, 'attachPage' | 'watchMalware' | 'skipMalwareRun' | 'setMalwareAuto'>,
+    Pick<Reminders, 'setReminders' | 'setReminderFrequency' | 'declineReminder'> {
+  /** Reads the saved report and begins to listen; only the first call counts. */
+  start(): void;
+  dispose(): void;
+  /** Asks for a check, which begins on the security page. */
+  requestRun(): void;
+  clearPendingStart(): void;
+  run(options?: { corvaneConnected?: boolean }): Promise<void>;
 }
 
-const store = createStore<SecurityCheckState>({ loaded: false, report: null, progress: null, pendingStart: false });
-let isStarted = false;
+export interface SecurityCheckSurroundings {
+  clock: Clock;
+  storage: KeyValueStorage;
+  isVisible(): boolean;
+  subscribeToVisibility(listener: () => void): () => void;
+}
 
-export const securityCheckStore = {
-  getState: store.getState,
-  subscribe: store.subscribe,
-  /** Reads the saved report; once in the page's life. */
-  async start(): Promise<void> {
-    if (isStarted) return;
-    isStarted = true;
-    const results = asRecord((await fetchEndpointResult('GET /posture/report')).report)?.results;
-    store.setState({ ...store.getState(), loaded: true, report: Array.isArray(results) ? { results } : null });
-  },
-  requestRun(): void {
-    if (!store.getState().progress) store.setState({ ...store.getState(), pendingStart: true });
-  },
-};
+const REPORT_KEY = 'orvex.security.report.v1';
+const HISTORY_KEY = 'orvex.security.history.v1';
+const MALWARE_AUTO_KEY = 'orvex.security.malwareCheck.v1';
+/** The last result is seen for a moment before the whole takes its place. */
+const RUN_FINISH_PAUSE_MS = 350;
 
-export const useSecurityCheckState = (): SecurityCheckState => useStore(store);
+export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings): SecurityCheckStore {
+  const { clock, storage, isVisible, subscribeToVisibility } = surroundings;
+  const { getState, setState, subscribe } = createStore<SecurityCheckState>({
+    loaded: false,
+    report: null,
+    history: [],
+    progress: null,
+    finishedAt: 0,
+    runError: '',
+    pendingStart: false,
+    malware: { available: null, live: null, lastRun: null, skipping: false },
+    malwareAuto: storage.read(MALWARE_AUTO_KEY) !== 'false',
+    reminders: readReminderChoice(storage),
+    notificationsSupported: true,
+  });
+  const change: StateAccess['change'] = (changes) => setState({ ...getState(), ...changes });
+  const buildContext = createRunContext(clock);
+  const reminders = createReminders(storage, { getState, change });
+  const malware = createMalwareWatch({
+    clock,
+    isVisible,
+    getState,
+    change,
+    saveReport(report) {
+      change({ report });
+      persist();
+    },
+    saveAuto: (on) => storage.write(MALWARE_AUTO_KEY, String(on)),
+  });
+
+  function persist(): void {
+    const { report, history } = getState();
+    storage.write(REPORT_KEY, JSON.stringify(report));
+    storage.write(HISTORY_KEY, JSON.stringify(history));
+    void fetchEndpointResult('POST /posture/report', { json: { report, history } });
+  }
+
+  async function load(): Promise<void> {
+    const stored = { report: readJson(storage, REPORT_KEY), history: readJson(storage, HISTORY_KEY) };
+    const answer = await within(PATIENCE_MS, fetchEndpointResult('GET /posture/report'), null, clock);
+    const saved = answer?.ok === true ? answer : stored;
+    // A check that ended meanwhile is newer than anything saved, and was saved without the scores before it.
+    const { report, history } = getState();
+    change({
+      loaded: true,
+      report: report ?? normalizeSecurityReport(saved.report),
+      history: joinScoreHistories(normalizeScoreHistory(saved.history), history),
+    });
+    if (report) persist();
+    reminders.sync();
+    malware.scheduleRefresh(0);
+  }
+
+  async function check(corvaneConnected: boolean): Promise<void> {
+    const onProgress = (progress: RunProgress) => change({ progress });
+    const finished = await runBackendChecks({ clock, corvaneConnected, buildContext, onProgress });
+    if (getState().malwareAuto) onProgress({ finished, current: MALWARE_CHECK_ID });
+    const results = [...finished, await malware.runStep()];
+    onProgress({ finished: results, current: null });
+    await delay(RUN_FINISH_PAUSE_MS, clock);
+    record(results);
+  }
+
+  function record(results: SecurityCheckResult[]): void {
+    const checkedAt = new Date(clock.now()).toISOString();
+    const malwareRun = withoutKnownFlag(getState().malware.lastRun);
+    change({
+      report: { results, checkedAt, ...(malwareRun && { malwareRun }) },
+      history: joinScoreHistories(getState().history, [{ at: checkedAt, score: securityScore(results) }]),
+      progress: null,
+      finishedAt: clock.now(),
+    });
+    persist();
+    reminders.sync();
+  }
+
+  function listen(): () => void {
+    const onScanChanged = () => malware.scheduleRefresh();
+    window.addEventListener(PC_SCAN_CHANGED, onScanChanged);
+    // PC Scan in a window of its own cannot tell this page what it did there.
+    window.addEventListener('focus', malware.onComeBack);
+    i18next.on('languageChanged', reminders.sync);
+    return endAll([
+      () => window.removeEventListener(PC_SCAN_CHANGED, onScanChanged),
+      () => window.removeEventListener('focus', malware.onComeBack),
+      () => i18next.off('languageChanged', reminders.sync),
+      subscribeToVisibility(malware.onComeBack),
+      malware.dispose,
+    ]);
+  }
+
+  let stopListening: (() => void) | null = null;
+  return {
+    getState,
+    subscribe,
+    start() {
+      if (stopListening) return;
+      stopListening = listen();
+      void load();
+    },
+    dispose: () => stopListening?.(),
+    requestRun() {
+      if (!getState().progress) change({ pendingStart: true });
+    },
+    clearPendingStart() {
+      if (getState().pendingStart) change({ pendingStart: false });
+    },
+    async run({ corvaneConnected = false } = {}) {
+      if (getState().progress) return;
+      change({ pendingStart: false, runError: '', progress: { finished: [], current: null } });
+      try {
+        await check(corvaneConnected);
+      } catch {
+        change({ progress: null, runError: 'failed' });
+      }
+      // A scan may have ended while the check had no eyes for it.
+      malware.scheduleRefresh(0);
+    },
+    attachPage: malware.attachPage,
+    watchMalware: malware.watchMalware,
+    skipMalwareRun: malware.skipMalwareRun,
+    setMalwareAuto: malware.setMalwareAuto,
+    setReminders: reminders.setReminders,
+    setReminderFrequency: reminders.setReminderFrequency,
+    declineReminder: reminders.declineReminder,
+  };
+}

@@ -1,41 +1,39 @@
-/** What the security check makes of its results. */
-export type CheckStatus = 'passed' | 'advisory' | 'warning' | 'info' | 'unavailable';
+/** What the results of a check are worth. */
+import { checkWeight } from './checks.ts';
+import type { SecurityCheckResult } from './report.ts';
 
-export interface SecurityCheckResult {
-  id: string;
-  status: CheckStatus;
-  /** Takes the place of what the status is worth, from 0 to 1. */
-  credit?: number;
-}
+type Judged = Pick<SecurityCheckResult, 'id' | 'status' | 'credit'>;
 
-/** How much a check counts; every other check only informs. */
-const CHECK_WEIGHTS: Record<string, number> = {
-  diskEncryption: 20,
-  osVersion: 22,
-  autoUpdates: 6,
-  firewall: 8,
-  lsm: 7,
-  bootIntegrity: 5,
-  login: 8,
-  screenLock: 8,
-  proxy: 4,
-  wifi: 4,
-  sharing: 8,
-};
-const STATUS_CREDITS: Partial<Record<CheckStatus, number>> = { passed: 1, advisory: 0.6, warning: 0 };
+const STATUS_CREDITS = { passed: 1, advisory: 0.6, warning: 0, info: 0, unavailable: 0 };
+const SCORED_STATUSES: readonly string[] = ['passed', 'advisory', 'warning'];
+
+/** From 0 to 1. */
+export const checkCredit = ({ status, credit }: Judged): number =>
+  Number.isFinite(credit) ? Math.min(1, Math.max(0, Number(credit))) : STATUS_CREDITS[status];
+
+export const countsTowardScore = ({ id, status }: Judged): boolean =>
+  checkWeight(id) > 0 && SCORED_STATUSES.includes(status);
+
+export const isPartialPass = (result: Judged): boolean => result.status === 'passed' && checkCredit(result) < 1;
 
 /** From 0 to 100; checks without a verdict are left out of it. */
-export function securityScore(results: readonly SecurityCheckResult[]): number {
-  let weights = 0;
-  let earned = 0;
-  for (const { id, status, credit } of results) {
-    const weight = CHECK_WEIGHTS[id] ?? 0;
-    const worth = STATUS_CREDITS[status];
-    if (worth === undefined) continue;
-    weights += weight;
-    earned += weight * Math.min(1, Math.max(0, credit ?? worth));
-  }
+export function securityScore(results: readonly Judged[]): number {
+  const scored = results.filter(countsTowardScore);
+  const weights = scored.reduce((sum, { id }) => sum + checkWeight(id), 0);
+  const earned = scored.reduce((sum, result) => sum + checkWeight(result.id) * checkCredit(result), 0);
   return weights > 0 ? Math.round((earned / weights) * 100) : 0;
+}
+
+export interface ScoreCounts {
+  passed: number;
+  scoredCount: number;
+  warnings: number;
+}
+
+export function scoreCounts(results: readonly Judged[]): ScoreCounts {
+  const scored = results.filter(countsTowardScore);
+  const having = (status: string) => scored.filter((result) => result.status === status).length;
+  return { passed: having('passed'), scoredCount: scored.length, warnings: having('warning') };
 }
 
 export type ScoreGrade = 'good' | 'fair' | 'atRisk';

@@ -1,10 +1,9 @@
-import { Suspense, useDeferredValue, useEffect } from 'react';
+import { Suspense, useDeferredValue } from 'react';
 import { IntroOverlays } from '../intro/IntroOverlays.tsx';
 import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
 import { classNames } from '../kit/tones.ts';
 import { ToastLayer } from '../kit/tool/ToastLayer.tsx';
 import { NETWORK_PAGE, type PageKey } from '../routes.ts';
-import { securityCheckStore } from '../security/securityCheckStore.ts';
 import { useStore } from '../store.ts';
 import { TrayBridge } from '../tray/useTrayBridge.ts';
 import { useRoot } from '../useRoot.ts';
@@ -20,7 +19,6 @@ const EDGE_TO_EDGE_PAGES: readonly string[] = ['home', 'security', 'settings', '
 /** The frame of the main window: the bars, the page between them, and what may lie above. */
 export function AppShell() {
   useHandOffs();
-  useEffect(() => void securityCheckStore.start(), []);
   return (
     <main className="app-shell">
       <AppTopBar />

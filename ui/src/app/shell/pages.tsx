@@ -2,11 +2,9 @@
 import { type ComponentType, lazy } from 'react';
 import type { PageKey } from '../routes.ts';
 
-const NotYet = lazy(() => import('../kit/NotYet.tsx'));
-
 export const PAGES: Record<PageKey, ComponentType> = {
-  home: () => <NotYet name="Home" />,
-  security: () => <NotYet name="Security" />,
+  home: lazy(() => import('../home/HomePage.tsx')),
+  security: lazy(() => import('../security/SecurityPage.tsx')),
   network: lazy(() => import('../network/NetworkOrAccountsPage.tsx')),
   profile: lazy(() => import('../profiles/NetworkProfilesPage.tsx')),
   widgets: lazy(() => import('../tools/ToolsPage.tsx')),

@@ -22,7 +22,10 @@ export interface ToolStatuses {
   'pc-scan'?: Answer<ScanMoment>;
 }
 
-const read = <T extends object>(answer?: Answer<T>): T | null => (answer && !('error' in answer) ? answer : null);
+export const hasFailed = (answer?: Answer<object>): boolean => answer !== undefined && 'error' in answer;
+/** Null while there is no answer, and for one that failed. */
+export const read = <T extends object>(answer?: Answer<T>): T | null =>
+  answer && !('error' in answer) ? answer : null;
 
 export interface ToolStatusLine {
   text: string;

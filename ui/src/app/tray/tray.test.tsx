@@ -28,7 +28,7 @@ const inputs: TrayInputs = {
   gateway: 'Frankfurt',
   accountGateActive: false,
   zivraEnabled: false,
-  security: { loaded: true, report: null, progress: null, pendingStart: false },
+  security: { loaded: true, report: null, running: false },
 };
 
 test.each<[Partial<TrayInputs>, object]>([
@@ -71,7 +71,9 @@ test('the tray tells the score of the last security check', () => {
     { id: 'wifi', status: 'unavailable' },
     { id: 'malwareCheck', status: 'warning' },
   ] as const;
-  expect(security({ report: { results: [...results] }, pendingStart: true })).toEqual({
+  expect(
+    security({ report: { checkedAt: '', results: results.map((one) => ({ ...one, detail: {} })) }, running: true }),
+  ).toEqual({
     tone: 'good',
     line: 'Security score: 88 · Good',
     runLabel: 'Security check running…',

@@ -1,7 +1,7 @@
 /** What the tray menu says, from what the main window's page knows. */
 import type { TFunction } from 'i18next';
 import type { ConnectionTone, TrayModel } from '../../../../contract/index.ts';
-import type { SecurityCheckState } from '../security/securityCheckStore.ts';
+import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { toolLockReason } from '../tools/toolLocks.ts';
 import { toolDisplayName, toolRegistry } from '../tools/toolRegistry.ts';
@@ -12,6 +12,11 @@ export type TrayConnection = Pick<
   'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
 >;
 
+export interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
+  /** A check runs, or is about to. */
+  running: boolean;
+}
+
 export interface TrayInputs {
   connection: TrayConnection;
   hasAccount: boolean;
@@ -20,7 +25,7 @@ export interface TrayInputs {
   /** The client requires an account and has none: only opening and quitting are left. */
   accountGateActive: boolean;
   zivraEnabled: boolean;
-  security: SecurityCheckState;
+  security: TraySecurity;
 }
 
 /** A tunnel that is being re-established counts as connecting. */
@@ -62,10 +67,8 @@ function actionOf(t: TFunction, connection: TrayConnection, hasAccount: boolean)
   return { kind: 'disconnect', label: tone === 'connected' ? t('tray.disconnect') : t('tray.stopConnecting') } as const;
 }
 
-function securityOf(t: TFunction, state: SecurityCheckState): TrayModel['security'] {
-  const { loaded, report, progress, pendingStart } = state;
+function securityOf(t: TFunction, { loaded, report, running }: TraySecurity): TrayModel['security'] {
   if (!loaded) return { tone: 'none', line: t('tray.loadingScore'), runLabel: '', running: false };
-  const running = progress !== null || pendingStart;
   if (!report) {
     const runLabel = running ? t('tray.checking') : t('home.score.runFirst');
     return { tone: 'none', line: t('tray.notChecked'), runLabel, running };

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import type { TrayAction } from '../../../../contract/index.ts';
 import { systemClock } from '../clock.ts';
 import { NETWORK_PAGE } from '../routes.ts';
-import { securityCheckStore, useSecurityCheckState } from '../security/securityCheckStore.ts';
 import { useStore } from '../store.ts';
 import { findTool } from '../tools/toolRegistry.ts';
 import { useZivraAccess } from '../tools/zivra/useZivraAccess.ts';
@@ -16,17 +15,20 @@ export const TRAY_MODEL_DELAY_MS = 150;
 /** Keeps the host's tray menu in step with the page, and carries out its clicks. */
 export function useTrayBridge(): void {
   const root = useRoot();
-  const { network } = root;
+  const { network, securityCheck } = root;
   const { t } = useTranslation();
-  const security = useSecurityCheckState();
   const zivraEnabled = useZivraAccess().enabled;
   const account = useStore(root.accounts, ({ data }) => data.selectedAccount);
   const hasAccount = account !== null;
   const gateway = account?.activeGateway ?? '';
   const accountGateActive = useStore(root.gateActive);
 
+  const loaded = useStore(securityCheck, (check) => check.loaded);
+  const report = useStore(securityCheck, (check) => check.report);
+  const running = useStore(securityCheck, ({ progress, pendingStart }) => progress !== null || pendingStart);
   const { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled } = useStore(network);
   const model = useMemo(() => {
+    const security = { loaded, report, running };
     const connection = { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled };
     return buildTrayModel(t, { connection, hasAccount, gateway, accountGateActive, zivraEnabled, security });
   }, [
@@ -40,7 +42,9 @@ export function useTrayBridge(): void {
     gateway,
     accountGateActive,
     zivraEnabled,
-    security,
+    loaded,
+    report,
+    running,
   ]);
   useEffect(
     () => systemClock.after(TRAY_MODEL_DELAY_MS, () => globalThis.desktopBridge?.send?.('tray-model', model)),
@@ -57,7 +61,7 @@ export function useTrayBridge(): void {
       case 'open-tool':
         return openTool(action.id);
       case 'run-security':
-        securityCheckStore.requestRun();
+        securityCheck.requestRun();
         return root.selectPage('security');
       case 'show-security':
         return root.selectPage('security');

@@ -1,6 +1,7 @@
-import { type DragEvent, useState } from 'react';
+import { type DragEvent, useEffect, useRef, useState } from 'react';
 import { formatBytes } from '../bytes.ts';
 import { droppedFilePaths } from '../droppedFiles.ts';
+import { focusWhenLost } from '../focusWhenLost.ts';
 import { CloseIcon, FileIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
@@ -30,11 +31,15 @@ interface TkDropProps {
 export function TkDrop(props: TkDropProps) {
   const { file, Icon = FileIcon, title, hint, onFiles, onBrowse, onClear, disabled = false } = props;
   const [active, zone] = useFileDrag(onFiles, disabled);
+  const emptyZone = useRef<HTMLButtonElement>(null);
+  const hasFile = Boolean(file);
+  // The button that removed the file is gone with it.
+  useEffect(() => (hasFile ? () => focusWhenLost(emptyZone.current) : undefined), [hasFile]);
   const className = classNames('tk-drop', file && 'tk-drop--file', active && 'tk-drop--active');
 
   if (!file) {
     return (
-      <button type="button" className={className} disabled={disabled} onClick={onBrowse} {...zone}>
+      <button ref={emptyZone} type="button" className={className} disabled={disabled} onClick={onBrowse} {...zone}>
         <span className="tk-drop__disc" aria-hidden="true">
           <Icon />
         </span>

@@ -1,0 +1,35 @@
+/** Files that are locked with a password. Of a failure the answer's `error` is a code. */
+export interface FileEncryptionCalls {
+  file_crypto_inspect: (sent: { path: string }) => { ok: true; file: FileCryptoFileInfo };
+  /** One job runs at a time. Without a folder the backend finds a place for what it makes. */
+  file_crypto_start: (sent: FileCryptoWork) => { ok: true; job: { id: string } };
+  file_crypto_progress: (sent: { jobId: string }) => { ok: true; job: FileCryptoJobReport };
+  file_crypto_cancel: (sent: { jobId: string }) => void;
+}
+
+export interface FileCryptoFileInfo {
+  name: string;
+  /** In bytes. */
+  size: number;
+  age: boolean;
+  pdf: boolean;
+  /** The PDF asks for a password already. */
+  pdfLocked: boolean;
+}
+
+export const FILE_CRYPTO_MODES = ['encrypt', 'decrypt', 'lock-pdf'] as const;
+export type FileCryptoMode = (typeof FILE_CRYPTO_MODES)[number];
+
+export interface FileCryptoWork {
+  mode: FileCryptoMode;
+  path: string;
+  passphrase: string;
+  outputFolder: string | null;
+}
+
+export type FileCryptoJobReport =
+  /** From 0 to 1. */
+  | { state: 'running'; progress: number }
+  /** The path of the file that was made. */
+  | { state: 'done'; output: string }
+  | { state: 'failed'; error: string; detail?: string };

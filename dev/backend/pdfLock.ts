@@ -1,0 +1,35 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { closeSync, openSync, unlinkSync, writeSync } from 'node:fs';
+import { FileFault } from './world.ts';
+
+const DONE = 0;
+const DONE_WITH_WARNINGS = 3;
+
+/** False also for a PDF that only qpdf could tell of, where there is none. */
+export const pdfAsksForPassword = async (path: string): Promise<boolean> =>
+  (await qpdf(['--requires-password', path]).catch(() => null)) === DONE;
+
+/** Writes a copy that opens only with the password. */
+export async function lockPdf(inputFile: string, password: string, outputFile: string): Promise<void> {
+  if (await pdfAsksForPassword(inputFile)) throw new FileFault('pdf_locked');
+  const encrypt = { userPassword: password, ownerPassword: password, '256bit': {} };
+  // Others can read a command line. This file has no name any more when qpdf reads it, and never was on a disk.
+  const name = `/dev/shm/${crypto.randomUUID()}`;
+  const job = openSync(name, 'wx+', 0o600);
+  try {
+    unlinkSync(name);
+    writeSync(job, JSON.stringify({ inputFile, outputFile, encrypt }));
+    const code = await qpdf(['--job-json-file=/dev/stdin'], job);
+    if (code !== DONE && code !== DONE_WITH_WARNINGS) throw new FileFault('pdf_unreadable');
+  } finally {
+    closeSync(job);
+  }
+}
+
+async function qpdf(args: string[], input: number | 'ignore' = 'ignore'): Promise<number | null> {
+  const [code] = await once(spawn('qpdf', args, { stdio: [input, 'ignore', 'ignore'] }), 'exit').catch(() => {
+    throw new FileFault('pdf_unavailable');
+  });
+  return code;
+}

@@ -1,0 +1,72 @@
+import type { Launch } from '../platform/instanceLock.ts';
+import { ageFileFromArgs } from '../tools/file-encryption.ts';
+import { createControllers } from './controllers.ts';
+import type { HostEnvironment } from './environment.ts';
+import { registerChromeNativeHost } from './nativeMessagingHost.ts';
+import { type Beginnings, openServices } from './openServices.ts';
+import { deservesRelaunch } from './relaunch.ts';
+
+/** Everything that the client does once it is clear that it is the only one. */
+export async function runHost(environment: HostEnvironment, beginnings: Beginnings) {
+  const services = await openServices(environment, beginnings, {
+    pages: {
+      request: (...call) => pages.request(...call),
+      message: (...call) => pages.message(...call),
+    },
+    windows: () => [
+      ...(mainWindow.window ? [mainWindow.window] : []),
+      ...toolWindows.windows.map((tool) => tool.window),
+      ...remoteSessions.windows,
+    ],
+    beforeQuit() {
+      void clipboard.clearCopiedSecret();
+      toolWindows.hideAllWidgetWindows();
+      pushSockets.closeSocketServers();
+      backend.stop();
+    },
+  });
+  const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
+  const controllers = createControllers(services);
+  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
+  const { pushSockets, pushRouter, incomingTransfers } = controllers;
+
+  void pushRouter.startDataSocketServer();
+  void pushRouter.startVpnStatusSocketServer();
+  void incomingTransfers.startQkdPromptSocketServer();
+  try {
+    registerChromeNativeHost(services, backend.resolveCommand());
+  } catch (error) {
+    log.devError('Could not register the Chrome extension native host:', error);
+  }
+  backend.initPythonBridge();
+
+  appearance.applyAppearance();
+  mainWindow.createMainWindow();
+  tray.createTray();
+  openNamedFile(environment.launch);
+
+  const tellResumed = () => broadcastToRenderer('system-resumed', { ts: Date.now() });
+  platform.power.onResume(tellResumed);
+  platform.power.onUnlock(tellResumed);
+  void platform.lost.then(async (reason) => {
+    log.logStartup(`no window can be shown any more (${reason})`);
+    if (deservesRelaunch(environment.env)) return lifecycle.restart();
+    await environment.tellFailure(`Its windows cannot be shown (${reason}).`);
+    lifecycle.quit(1);
+  });
+
+  function comeForward(launch?: Launch): void {
+    // Whoever starts the client while it ends wants it back.
+    if (lifecycle.isQuitting) {
+      environment.relaunch();
+      return;
+    }
+    mainWindow.focusMainWindow();
+    if (launch) openNamedFile(launch);
+  }
+  /** A double-click on an encrypted file starts the client with it. */
+  function openNamedFile({ args, folder }: Launch): void {
+    mainWindow.showFileEncryptionFor(ageFileFromArgs(args, folder));
+  }
+  return { lifecycle, comeForward };
+}

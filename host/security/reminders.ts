@@ -1,0 +1,92 @@
+import type { ReminderFrequency, SecurityReminderState } from '../../contract/index.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import type { MainWindow } from '../windows/mainWindow.ts';
+import { nextReminderDate } from './reminderDates.ts';
+
+const SECURITY_REMINDER_FREQUENCIES: readonly ReminderFrequency[] = ['daily', 'weekly', 'monthly'];
+/** Timers cannot wait for a month. */
+const SECURITY_REMINDER_MAX_WAIT_MS = 86_400_000;
+/** A timer that fires so shortly before its time has reached it. */
+const EARLY_MS = 1000;
+const MAX_TEXT_LENGTH = 200;
+
+/** Reminds the user on the desktop to check this computer again. The main window's page has the choice and the words. */
+export function createSecurityReminders(
+  { platform: { notices, power }, paths }: Pick<Services, 'platform' | 'paths'>,
+  mainWindow: Pick<MainWindow, 'window' | 'showMainWindowOnPage'>,
+) {
+  let choice = {
+    on: false,
+    frequency: 'weekly' as ReminderFrequency,
+    lastCheck: null as number | null,
+    title: '',
+    body: '',
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let dueAt: number | null = null;
+
+  function arm(now = Date.now()): void {
+    clearTimeout(timer);
+    dueAt = choice.on ? nextReminderDate(choice.lastCheck, choice.frequency, now).getTime() : null;
+    if (dueAt === null) return;
+    const wait = Math.max(0, dueAt - Date.now());
+    timer = setTimeout(onTimer, Math.min(wait, SECURITY_REMINDER_MAX_WAIT_MS));
+  }
+
+  function onTimer(): void {
+    const now = Date.now();
+    if (dueAt !== null && now >= dueAt - EARLY_MS) {
+      remind();
+      arm(Math.max(now, dueAt) + EARLY_MS);
+    } else arm(now);
+  }
+
+  // Timers stand still while the computer sleeps; one reminder is enough for all that it slept through.
+  power.onResume(() => {
+    if (dueAt !== null && Date.now() >= dueAt) remind();
+    arm();
+  });
+
+  function remind(): void {
+    if (!notices.supported) return;
+    notices.show({
+      title: reminderText(choice.title, 'Time for a security check'),
+      body: reminderText(choice.body, 'Check this computer’s security in Orvex.'),
+      icon: paths.resolveResourcePath('res', 'app_icon.png'),
+      onClick: () => mainWindow.showMainWindowOnPage('security'),
+    });
+  }
+
+  return {
+    handlers: {
+      requests: {
+        'set-security-reminders': (from, request): SecurityReminderState => {
+          if (from === mainWindow.window) {
+            const { on, frequency, lastCheck, title, body } = { ...request };
+            const checkedAt = Date.parse(String(lastCheck));
+            choice = {
+              on: on === true,
+              frequency: SECURITY_REMINDER_FREQUENCIES.find((known) => known === frequency) ?? 'weekly',
+              lastCheck: Number.isNaN(checkedAt) ? null : checkedAt,
+              title,
+              body,
+            };
+            arm();
+          }
+          return {
+            on: choice.on,
+            frequency: choice.frequency,
+            next: dueAt === null ? null : new Date(dueAt).toISOString(),
+            supported: notices.supported,
+          };
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}
+
+function reminderText(value: unknown, fallback: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: a notice is one line
+  const text = typeof value === 'string' ? value.replace(/[\0-\x1f\x7f]/g, ' ').trim() : '';
+  return text.slice(0, MAX_TEXT_LENGTH) || fallback;
+}

@@ -1,0 +1,78 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { FileCryptoStartOptions } from '../../contract/index.ts';
+import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createFileEncryption } from './file-encryption.ts';
+
+let services: FakeServices;
+let page: FakeWindow;
+let requests: ReturnType<typeof createFileEncryption>['handlers']['requests'];
+let photo: string;
+beforeEach(() => {
+  services = createFakeServices();
+  page = services.platform.createWindow({ url: 'page', bounds: { width: 1, height: 1 } }) as FakeWindow;
+  requests = createFileEncryption(services).handlers.requests;
+  photo = join(services.dir, 'photo.JPG');
+  writeFileSync(photo, '');
+});
+
+const start = (changes: Record<string, unknown>) => {
+  const sound = { mode: 'encrypt', path: photo, passphrase: 'x', outputFolder: services.dir };
+  return requests['tools-file-crypto-start'](page, { ...sound, ...changes } as FileCryptoStartOptions);
+};
+
+test.each([
+  { mode: 'shred' },
+  { path: '/nowhere/at/all' },
+  { path: null },
+  { passphrase: '' },
+  { passphrase: 'x'.repeat(1025) },
+  { passphrase: 7 },
+])('%j does not reach the backend', async (changes) => {
+  expect(await start(changes)).toEqual({ ok: false, error: 'unreadable' });
+  expect(services.requests).toEqual([]);
+});
+
+test('a folder that is gone is left to the backend', async () => {
+  await start({ passphrase: 'x'.repeat(1024) });
+  await start({ outputFolder: photo });
+  expect(services.requests.map(({ outputFolder }) => outputFolder)).toEqual([services.dir, null]);
+});
+
+/** The images' page loads; `readable` is what it says of them. */
+async function makePdf(readable = true) {
+  const made = requests['tools-images-to-pdf'](page, { images: [photo, join(services.dir, 'gone.png')], name: 'a/b' });
+  const window = await vi.waitUntil(() => services.platform.windows[services.platform.windows.indexOf(page) + 1]);
+  window.page = () => readable;
+  window.finishLoad();
+  const reply = await made;
+  expect(window.destroyed).toBe(true);
+  return reply.ok ? reply.path : '';
+}
+
+test('the unprotected PDF goes when its work is done, and the locked one is never made beside it', async () => {
+  const path = await makePdf();
+  expect(path).toMatch(/\/ab\.pdf$/);
+  await start({ mode: 'lock-pdf', path, outputFolder: '' });
+  expect(services.requests[0]).toMatchObject({ path, outputFolder: '/home/ana/documents' });
+
+  expect(requests['tools-discard-temp'](page, photo)).toBe(false);
+  expect(requests['tools-discard-temp'](page, path)).toBe(true);
+  expect(existsSync(dirname(path))).toBe(false);
+  expect(requests['tools-discard-temp'](page, path)).toBe(false);
+});
+
+test('the unprotected PDF goes with the page that asked for it', async () => {
+  const path = await makePdf();
+  page.reload();
+  expect(existsSync(dirname(path))).toBe(false);
+});
+
+test('images that cannot be read make no PDF', async () => {
+  expect(await makePdf(false)).toBe('');
+  mkdirSync(join(services.dir, 'text.txt'));
+  const images = [join(services.dir, 'text.txt')];
+  expect(await requests['tools-images-to-pdf'](page, { images, name: '' })).toEqual({ ok: false, error: 'unreadable' });
+});

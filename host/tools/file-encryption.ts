@@ -1,0 +1,54 @@
+import { FILE_CRYPTO_MODES } from '../../contract/endpoints/fileEncryption.ts';
+import type { BackendRecord, FileCryptoStartOptions } from '../../contract/index.ts';
+import { isExistingFile, isExistingFolder } from '../../tools/existing.ts';
+import { textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { createImagesToPdf } from './imagesToPdf.ts';
+
+const MAX_PASSPHRASE = 1024;
+const START_TIMEOUT_MS = 30_000;
+const FOLLOW_TIMEOUT_MS = 15_000;
+
+/** The way from File Encryption to the backend, which does the work; and images, which become a PDF here first. */
+export function createFileEncryption(services: Pick<Services, 'platform' | 'backend'>) {
+  const { backend, platform } = services;
+  const { imagesToPdf, discard, holds } = createImagesToPdf(services);
+
+  const follow = (action: 'file_crypto_progress' | 'file_crypto_cancel', jobId: unknown) =>
+    backend.sendPythonRequest({ action, jobId: textOf(jobId) }, FOLLOW_TIMEOUT_MS);
+
+  async function start(options: Partial<FileCryptoStartOptions>): Promise<BackendRecord> {
+    const { mode, path = '', passphrase, outputFolder = null } = options;
+    const isSound =
+      FILE_CRYPTO_MODES.some((known) => known === mode) &&
+      typeof passphrase === 'string' &&
+      passphrase.length > 0 &&
+      passphrase.length <= MAX_PASSPHRASE &&
+      (await isExistingFile(path));
+    if (!isSound) return { ok: false, error: 'unreadable' };
+    const folder = (await isExistingFolder(outputFolder)) ? outputFolder : placeFor(path);
+    return backend.sendPythonRequest(
+      { action: 'file_crypto_start', mode, path, passphrase, outputFolder: folder },
+      START_TIMEOUT_MS,
+    );
+  }
+
+  /** The backend would put the locked file beside its source: not where all is removed when the work is done. */
+  const placeFor = (path: string) => (holds(path) ? platform.shell.folder('documents') : null);
+
+  return {
+    handlers: {
+      requests: {
+        'tools-file-crypto-inspect': async (_from, path) =>
+          (await isExistingFile(path))
+            ? backend.sendPythonRequest({ action: 'file_crypto_inspect', path }, START_TIMEOUT_MS)
+            : { ok: false, error: 'not_found' },
+        'tools-file-crypto-start': (_from, options) => start(options ?? {}),
+        'tools-file-crypto-progress': (_from, jobId) => follow('file_crypto_progress', jobId),
+        'tools-file-crypto-cancel': (_from, jobId) => follow('file_crypto_cancel', jobId),
+        'tools-images-to-pdf': (from, options) => imagesToPdf(from, options?.images, options?.name),
+        'tools-discard-temp': (_from, path) => discard(path),
+      },
+    } satisfies PageHandlers,
+  };
+}

@@ -1,0 +1,25 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createFakeServices } from '../testing/fakeServices.ts';
+import { createToolFiles } from './files.ts';
+
+test('files are chosen from a folder that is there, and no more than were asked for', async () => {
+  const services = createFakeServices();
+  const { requests } = createToolFiles(services).handlers;
+  const { platform, dir } = services;
+  const page = platform.createWindow({ url: 'page', bounds: { width: 1, height: 1 } });
+  const many = Array.from({ length: 40 }, (_, index) => `/photos/${index}.png`);
+
+  platform.dialogAnswers.push(many, many);
+  expect(await requests['tools-pick-files'](page, { defaultPath: dir, multiple: true })).toHaveLength(30);
+  expect(await requests['tools-pick-files'](page, { title: 'x'.repeat(300) })).toEqual(['/photos/0.png']);
+  expect(await requests['tools-pick-folder'](page, { defaultPath: join(dir, 'gone') })).toBe('');
+  expect(platform.askedDialogs).toMatchObject([
+    { window: page, defaultPath: dir },
+    { title: 'x'.repeat(200), defaultPath: '/home/ana/documents' },
+    { defaultPath: '/home/ana/documents' },
+  ]);
+  expect(await requests['tools-open-file'](page, dir)).toBe('missing');
+  expect(await requests['tools-show-in-folder'](page, join(dir, 'gone'))).toBe(false);
+  expect(platform.opened).toEqual([]);
+});

@@ -1,0 +1,93 @@
+import { rmSync } from 'node:fs';
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { ImagesToPdfReply } from '../../contract/index.ts';
+import type { DesktopWindow, WindowEvents } from '../../platform/types.ts';
+import { LAY_OUT, pageHtml, pdfTitle, usableImages } from '../../tools/images-to-pdf.ts';
+import type { Services } from '../services.ts';
+
+const RENDER_TIMEOUT_MS = 60_000;
+const FOLDER_PREFIX = 'orvex-images-';
+/** With its page, whoever asked for a PDF is gone, and with all windows at the latest the client. */
+const ENDS_OF_A_PAGE = ['load-started', 'page-gone', 'closed'] as const satisfies (keyof WindowEvents)[];
+
+/** Makes PDFs of images. They are unprotected, and so last no longer than the page that wants them locked. */
+export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
+  /** The work folders, with what removes each. */
+  const folders = new Map<string, () => void>();
+
+  async function makeFolder(from: DesktopWindow): Promise<string> {
+    const folder = await mkdtemp(join(tmpdir(), FOLDER_PREFIX));
+    const remove = () => {
+      folders.delete(folder);
+      for (const stop of stops) stop();
+      rmSync(folder, { recursive: true, force: true });
+    };
+    const stops = ENDS_OF_A_PAGE.map((event) => from.on(event, remove));
+    folders.set(folder, remove);
+    if (from.destroyed) remove();
+    return folder;
+  }
+
+  async function imagesToPdf(from: DesktopWindow, images: unknown, name: unknown): Promise<ImagesToPdfReply> {
+    const usable = usableImages(images);
+    if (usable.length === 0) return { ok: false, error: 'unreadable' };
+    const folder = await makeFolder(from);
+    try {
+      const title = pdfTitle(name);
+      const path = join(folder, `${title}.pdf`);
+      const page = join(folder, 'pages.html');
+      await writeFile(page, pageHtml(usable, title));
+      await print(pathToFileURL(page).href, path);
+      return { ok: true, path };
+    } catch {
+      folders.get(folder)?.();
+      return { ok: false, error: 'unreadable' };
+    }
+  }
+
+  async function print(url: string, file: string): Promise<void> {
+    const window = platform.createWindow({
+      url,
+      bounds: { width: 800, height: 1100 },
+      show: 'never',
+      skipTaskbar: true,
+    });
+    try {
+      await loaded(window);
+      if (!(await window.run(LAY_OUT))) throw new Error('An image cannot be read.');
+      await window.printToPdf(file);
+    } finally {
+      window.destroy();
+    }
+  }
+
+  return {
+    imagesToPdf,
+    holds: (path: string): boolean => folders.has(dirname(path)),
+    /** Removes a PDF that was made here, with all that was needed for it. */
+    discard(path: unknown): boolean {
+      const remove = folders.get(dirname(String(path)));
+      remove?.();
+      return remove !== undefined;
+    },
+  };
+}
+
+function loaded(window: DesktopWindow): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error('The images take too long.')), RENDER_TIMEOUT_MS);
+    window.on('load-finished', () => {
+      clearTimeout(timer);
+      resolve();
+    });
+    for (const event of ['load-failed', 'page-gone', 'closed'] as const) {
+      window.on(event, () => {
+        clearTimeout(timer);
+        reject(new Error(event));
+      });
+    }
+  });
+}

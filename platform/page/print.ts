@@ -1,0 +1,29 @@
+import { open } from 'node:fs/promises';
+import type { Session } from '../devtools.ts';
+
+/** The pipe to the browser is slow with long messages. */
+const PIECE_BYTES = 256 * 1024;
+
+/** Writes the page as a new PDF file, each sheet of the size that the page's own styles give it, without margins. */
+export async function printPage(session: Session, file: string): Promise<void> {
+  const { stream: handle = '' } = await session.send('Page.printToPDF', {
+    transferMode: 'ReturnAsStream',
+    preferCSSPageSize: true,
+    printBackground: true,
+    marginTop: 0,
+    marginBottom: 0,
+    marginLeft: 0,
+    marginRight: 0,
+  });
+  const output = await open(file, 'wx', 0o600);
+  try {
+    for (let isRead = false; !isRead; ) {
+      const { data, base64Encoded, eof } = await session.send('IO.read', { handle, size: PIECE_BYTES });
+      await output.writeFile(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'));
+      isRead = eof;
+    }
+  } finally {
+    await output.close();
+    session.tell('IO.close', { handle });
+  }
+}

@@ -1,0 +1,88 @@
+import { once } from 'node:events';
+import { type FileHandle, open } from 'node:fs/promises';
+import { Worker } from 'node:worker_threads';
+import type { HashFileReply } from '../contract/index.ts';
+
+const ALGORITHMS = [
+  { name: 'SHA-256', weak: false },
+  { name: 'SHA-512', weak: false },
+  { name: 'SHA-1', weak: true },
+  { name: 'MD5', weak: true },
+];
+const PIECE_BYTES = 1024 * 1024;
+const REPORT_MS = 100;
+
+/** Reads a file once and takes all its fingerprints. Progress goes from 0 to 1. */
+export async function hashFile(
+  path: string,
+  signal: AbortSignal,
+  onProgress: (progress: number) => void,
+): Promise<HashFileReply> {
+  const threads = ALGORITHMS.map(({ name }) => startThread(name));
+  const tellAll = (piece: Uint8Array | null) => Promise.all(threads.map((thread) => ask(thread, piece)));
+  try {
+    const file = await open(path);
+    try {
+      const size = await readThrough(file, signal, onProgress, tellAll);
+      const digests = await tellAll(null);
+      return { ok: true, size, fingerprints: ALGORITHMS.map((one, at) => ({ ...one, hex: digests[at] ?? '' })) };
+    } finally {
+      await file.close();
+    }
+  } catch {
+    return { ok: false, error: signal.aborted ? 'cancelled' : 'unreadable' };
+  } finally {
+    for (const thread of threads) void thread.terminate();
+  }
+}
+
+/** The next piece is read while the last one is worked on. Gives the number of bytes. */
+async function readThrough(
+  file: FileHandle,
+  signal: AbortSignal,
+  onProgress: (progress: number) => void,
+  take: (piece: Uint8Array) => Promise<unknown>,
+): Promise<number> {
+  const { size } = await file.stat();
+  // Shared, so that the threads need no copies.
+  let [next, last] = [1, 2].map(() => new Uint8Array(new SharedArrayBuffer(PIECE_BYTES))) as [Uint8Array, Uint8Array];
+  let taken: Promise<unknown> = Promise.resolve();
+  let reported = Number.NEGATIVE_INFINITY;
+  for (let total = 0; ; [next, last] = [last, next]) {
+    const { bytesRead } = await file.read(next, 0, PIECE_BYTES, null);
+    await taken;
+    signal.throwIfAborted();
+    if (bytesRead === 0) return total;
+    taken = take(next.subarray(0, bytesRead));
+    total += bytesRead;
+    if (size > 0 && performance.now() - reported > REPORT_MS) {
+      reported = performance.now();
+      onProgress(Math.min(1, total / size));
+    }
+  }
+}
+
+/** One for each algorithm: one after the other they would take three times as long, and hold up the client. */
+function startThread(algorithm: string): Worker {
+  const thread = new Worker(`(${hashInThread})()`, { eval: true, workerData: algorithm });
+  // Whoever waits for its answer hears of it.
+  thread.on('error', () => {});
+  return thread;
+}
+
+/** Runs by itself, from its text: it can use nothing of this file. */
+function hashInThread(): void {
+  const { createHash } = process.getBuiltinModule('node:crypto');
+  const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads');
+  const hash = createHash(workerData as string);
+  parentPort?.on('message', (piece: Uint8Array | null) => {
+    parentPort.postMessage(piece ? void hash.update(piece) : hash.digest('hex'));
+  });
+}
+
+/** Gives it a piece; without one it answers with the fingerprint of all. */
+async function ask(thread: Worker, piece: Uint8Array | null): Promise<string> {
+  thread.postMessage(piece);
+  const [answer] = await once(thread, 'message');
+  return answer;
+}

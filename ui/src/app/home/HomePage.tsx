@@ -1,0 +1,48 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { UiColumns, UiPage, UiSectionLabel } from '../kit/page/Page.tsx';
+import { useStore } from '../store.ts';
+import { useToolStatuses } from '../tools/useToolStatuses.ts';
+import { useRoot } from '../useRoot.ts';
+import { HomeNetworkCard } from './HomeNetworkCard.tsx';
+import { HomeProtectionCard } from './HomeProtectionCard.tsx';
+import { HomeQuickTools } from './HomeQuickTools.tsx';
+import { HomeScoreCard } from './HomeScoreCard.tsx';
+import './home.css';
+
+/** How this computer is doing, and the ways on from here. */
+export default function HomePage() {
+  const { t } = useTranslation();
+  const { securityCheck, selectPage, openTool } = useRoot();
+  const center = useStore(securityCheck);
+  const statuses = useToolStatuses();
+  useEffect(() => securityCheck.attachPage(), [securityCheck]);
+
+  const run = () => {
+    securityCheck.requestRun();
+    selectPage('security');
+  };
+  return (
+    <UiPage className="home-page">
+      <UiColumns
+        leading={
+          <>
+            <HomeScoreCard center={center} onOpen={() => selectPage('security')} onRun={run} />
+            <HomeNetworkCard center={center} />
+            <HomeProtectionCard center={center} statuses={statuses} onOpen={() => openTool('protection-rules')} />
+          </>
+        }
+        trailing={
+          <>
+            <UiSectionLabel
+              title={t('home.quick.title')}
+              actionTitle={t('home.quick.viewAll')}
+              onAction={() => selectPage('widgets')}
+            />
+            <HomeQuickTools statuses={statuses} />
+          </>
+        }
+      />
+    </UiPage>
+  );
+}

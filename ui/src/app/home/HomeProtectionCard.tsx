@@ -1,0 +1,45 @@
+import { useTranslation } from 'react-i18next';
+import { ChevronEndIcon, ProtectionRulesIcon } from '../kit/icons.ts';
+import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
+import { tintedToneClass } from '../kit/tones.ts';
+import { counted } from '../security/formats.ts';
+import type { SecurityCheckState } from '../security/securityCheckState.ts';
+import { read, type ToolStatuses } from '../tools/toolStatus.ts';
+import { protectionDetail } from './protectionDetail.ts';
+
+interface HomeProtectionCardProps {
+  center: SecurityCheckState;
+  statuses: ToolStatuses;
+  onOpen: () => void;
+}
+
+/** Whether this computer is protected, and what came of it. */
+export function HomeProtectionCard({ center, statuses, onOpen }: HomeProtectionCardProps) {
+  const { t, i18n } = useTranslation();
+  const rules = read(statuses['protection-rules']);
+  const isOn = rules?.enrolled && rules.on;
+  const { lastRun } = center.malware;
+  const toReview = lastRun?.known ? lastRun.findingsCount : 0;
+  return (
+    <button type="button" className="home-row home-row--card q-card" onClick={onOpen}>
+      <UiDisc icon={ProtectionRulesIcon} tone={isOn ? 'green' : 'soft'} size={42} />
+      <span className="home-row__copy">
+        <span className="home-row__title">
+          <strong>{t('home.protection.title')}</strong>
+          {rules && (
+            <UiChip tone={isOn ? 'green' : undefined}>
+              {isOn ? t('home.protection.on') : t('home.protection.off')}
+            </UiChip>
+          )}
+        </span>
+        <small>{protectionDetail(t, i18n.language, statuses)}</small>
+        {toReview > 0 && (
+          <small className={tintedToneClass('amber')}>
+            {t('home.protection.review', counted(i18n.language, toReview))}
+          </small>
+        )}
+      </span>
+      <ChevronEndIcon className="home-row__chevron" size={16} />
+    </button>
+  );
+}

@@ -1,0 +1,107 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { introStore } from '../intro/introStore.ts';
+import { ChevronEndIcon, RefreshIcon, ShieldIcon } from '../kit/icons.ts';
+import { UiCard, UiStatTile } from '../kit/page/Card.tsx';
+import { classNames, tintedToneClass, toneClass } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { easeOut } from '../security/display/easing.ts';
+import { AnimatedInteger, ScoreBar, ScoreOrb, verdictTone } from '../security/display/Score.tsx';
+import { useAnimatedNumber } from '../security/display/useAnimatedNumber.ts';
+import { formatLastCheckTime, formatNumber } from '../security/formats.ts';
+import type { SecurityCheckState } from '../security/securityCheckState.ts';
+import { scoreCounts, scoreGrade, securityScore } from '../security/securityScore.ts';
+
+/** The first score waits until the launch animation is out of the way. */
+let startsWithLaunch = introStore.getState().launching;
+
+interface HomeScoreCardProps {
+  center: SecurityCheckState;
+  onOpen: () => void;
+  onRun: () => void;
+}
+
+/** The last security check in short. */
+export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
+  const { t, i18n } = useTranslation();
+  const { report, progress, loaded } = center;
+  const score = report ? securityScore(report.results) : 0;
+  const shown = useShownScore(report?.checkedAt ?? '', score);
+  const { passed, scoredCount, warnings } = scoreCounts(report?.results ?? []);
+  const grade = scoreGrade(score);
+  const tone = verdictTone(grade);
+  const number = (value: number) => formatNumber(i18n.language, value);
+  const counts = { passed: number(passed), total: number(scoredCount) };
+  const isRunning = progress !== null;
+  return (
+    <UiCard className={classNames('home-score', toneClass(report ? tone : 'cyan'))} padding={16}>
+      <div className="home-score__head">
+        <button
+          type="button"
+          className="home-score__open"
+          aria-description={t('home.score.openDetails')}
+          onClick={onOpen}
+        >
+          <span title={t('home.score.openDetails')}>{t('home.score.title')}</span>
+          <ChevronEndIcon size={14} />
+        </button>
+        {report && (
+          <>
+            <span className="home-score__number" dir="ltr">
+              <AnimatedInteger value={shown} target={score} />
+              <small>/{number(100)}</small>
+            </span>
+            <p className={tintedToneClass(tone)}>
+              {t('home.score.verdictLine', { verdict: t(`security.verdict.${grade}`), ...counts })}
+            </p>
+          </>
+        )}
+        {!report && loaded && <h2 className="home-score__invitation">{t('home.score.firstRunTitle')}</h2>}
+        {(report || loaded) && (
+          <TkButton
+            className="home-score__run"
+            variant={report ? 'secondary' : 'primary'}
+            icon={report ? RefreshIcon : ShieldIcon}
+            busy={isRunning}
+            onClick={onRun}
+          >
+            {isRunning ? t('home.score.running') : report ? t('home.score.runAgain') : t('home.score.runFirst')}
+          </TkButton>
+        )}
+      </div>
+      <ScoreOrb turning={isRunning} />
+      <ScoreBar fill={shown / 100} />
+      <div className="home-score__tiles">
+        <UiStatTile title={t('home.score.passed')} value={report ? `${counts.passed}/${counts.total}` : '–'} />
+        <UiStatTile title={t('home.score.warnings')} value={report ? number(warnings) : '–'} />
+        <UiStatTile title={t('home.score.lastCheck')} value={lastCheck()} />
+      </div>
+    </UiCard>
+  );
+
+  function lastCheck(): string {
+    if (report) return formatLastCheckTime(i18n.language, report.checkedAt);
+    return loaded ? t('home.score.never') : '–';
+  }
+}
+
+/** Counts up to the score of each report that comes, and glides to one that changes. */
+function useShownScore(checkedAt: string, score: number): number {
+  const number = useAnimatedNumber();
+  const shownReport = useRef('');
+  const follow = useEffectEvent(() => {
+    if (!checkedAt) return;
+    const isNew = checkedAt !== shownReport.current;
+    shownReport.current = checkedAt;
+    if (!isNew) {
+      number.animateTo(score, { duration: 800, easing: easeOut });
+      return;
+    }
+    number.setNow(0);
+    number.animateTo(score, { duration: 1600, delay: startsWithLaunch ? 1100 : 300, easing: easeOut });
+    startsWithLaunch = false;
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the number follows
+  useEffect(() => follow(), [checkedAt, score]);
+  return number.value;
+}

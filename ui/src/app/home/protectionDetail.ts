@@ -1,0 +1,18 @@
+import type { TFunction } from 'i18next';
+import { counted, formatDate } from '../security/formats.ts';
+import { hasFailed, read, type ToolStatuses } from '../tools/toolStatus.ts';
+
+/** The line under the protection's name. It says that all is quiet only when that is known. */
+export function protectionDetail(t: TFunction, language: string, statuses: ToolStatuses): string {
+  const rules = read(statuses['protection-rules']);
+  const stats = read(statuses['protection-stats']);
+  const date = formatDate(language, stats?.since);
+  if (stats && stats.total > 0 && date) return t('home.protection.threats', counted(language, stats.total, { date }));
+  if (rules && !rules.enrolled) return t('tools.status.rulesSignIn');
+  if (rules && !rules.on) return t('home.protection.offDetail');
+  if (hasFailed(statuses['protection-rules']) || hasFailed(statuses['protection-stats'])) {
+    return t('tools.status.unavailable');
+  }
+  // The answers are on their way, and the line keeps its place.
+  return rules && stats ? t('home.protection.nothing') : '\u00a0';
+}

@@ -1,0 +1,49 @@
+import { type CSSProperties, memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { classNames, toneClass } from '../kit/tones.ts';
+import { checkRowState } from './CheckList.tsx';
+import { resultLook } from './checkLook.ts';
+import { SECURITY_CHECKS } from './checks.ts';
+import { verdictTone } from './display/Score.tsx';
+import { formatDate, formatNumber } from './formats.ts';
+import type { ScoreHistoryEntry } from './report.ts';
+import type { SecurityCheckState } from './securityCheckState.ts';
+import { scoreGrade } from './securityScore.ts';
+
+/** Below the ring: each check as it comes in, and the scores of all checks so far once there are several. */
+export const HeroTrail = memo(function HeroTrail({ center }: { center: SecurityCheckState }) {
+  const { progress, history } = center;
+  return (
+    <div className="hs-trail" dir="ltr">
+      {!progress && history.length > 1 ? <ScoreHistory history={history} /> : <CheckMarks center={center} />}
+    </div>
+  );
+});
+
+/** What the rows further down say in words. */
+const CheckMarks = ({ center }: { center: SecurityCheckState }) => (
+  <div className="hs-marks" aria-hidden="true">
+    {SECURITY_CHECKS.map(({ id }) => {
+      const state = checkRowState(center, id);
+      const tone = state.kind === 'done' && toneClass(resultLook(state.result).tone);
+      return <span key={id} className={classNames(`hs-marks__${state.kind}`, tone)} />;
+    })}
+  </div>
+);
+
+function ScoreHistory({ history }: { history: readonly ScoreHistoryEntry[] }) {
+  const { t, i18n } = useTranslation();
+  return (
+    <ol className="hs-history" aria-label={t('home.score.title')}>
+      {history.map(({ at, score }) => {
+        const words = `${formatDate(i18n.language, at)} · ${formatNumber(i18n.language, score)}`;
+        const style = { '--score': score } as CSSProperties;
+        return (
+          <li key={at} className={toneClass(verdictTone(scoreGrade(score)))} style={style} title={words}>
+            <span className="visually-hidden">{words}</span>
+          </li>
+        );
+      })}
+    </ol>
+  );
+}

@@ -1,0 +1,120 @@
+import { memo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { RefreshIcon, ShieldIcon, SuccessIcon } from '../kit/icons.ts';
+import { usePrefersReducedMotion } from '../kit/media.ts';
+import { UiCard } from '../kit/page/Card.tsx';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { classNames, tintedToneClass } from '../kit/tones.ts';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { CHECK_COUNT, MALWARE_CHECK_ID } from './checks.ts';
+import { AnimatedInteger, ScoreRing, verdictTone } from './display/Score.tsx';
+import { formatDateTime, formatNumber } from './formats.ts';
+import { HeroTrail } from './HeroTrail.tsx';
+import type { SecurityCheckState } from './securityCheckState.ts';
+import { scoreCounts, scoreGrade, securityScore } from './securityScore.ts';
+import { useHeroMotion } from './useHeroMotion.ts';
+
+interface SecurityHeroProps {
+  center: SecurityCheckState;
+  onStart: () => void;
+}
+
+/** The score, the check on its way to the next one, and the button that starts it. */
+export function SecurityHero({ center, onStart }: SecurityHeroProps) {
+  const { t, i18n } = useTranslation();
+  const isStill = usePrefersReducedMotion();
+  const { report, progress } = center;
+  const score = report ? securityScore(report.results) : 0;
+  const motion = useHeroMotion(center, score);
+  const isRunning = progress !== null;
+  const grade = scoreGrade(score);
+  const number = (value: number) => formatNumber(i18n.language, value);
+  return (
+    <UiCard className="hs-hero" padding={16}>
+      <div className="hs-hero__dial">
+        <ScoreRing fill={motion.ring} scanning={isRunning && !isStill} pulseKey={motion.pulses} />
+        <div className="hs-hero__centre">
+          {isRunning && (
+            <>
+              <span className="hs-hero__fraction" dir="ltr">
+                <AnimatedInteger value={progress.finished.length} target={CHECK_COUNT} />
+                <span>/</span>
+                <span>{number(CHECK_COUNT)}</span>
+              </span>
+              <span className="hs-hero__caption">{t('security.hero.checks')}</span>
+            </>
+          )}
+          {!isRunning && report && (
+            <>
+              <span className="hs-hero__number" dir="ltr">
+                <AnimatedInteger value={motion.score} target={score} />
+                <small>/{number(100)}</small>
+              </span>
+              <strong className={classNames('hs-hero__verdict', tintedToneClass(verdictTone(grade)))}>
+                {t(`security.verdict.${grade}`)}
+              </strong>
+            </>
+          )}
+          {!isRunning && !report && center.loaded && (
+            <>
+              <UiDisc icon={ShieldIcon} size={64} />
+              <span className="hs-hero__caption">{t('security.hero.notChecked')}</span>
+            </>
+          )}
+        </div>
+      </div>
+      <HeroStatus center={center} isComplete={motion.complete} />
+      <HeroTrail center={center} />
+      <TkButton
+        className="hs-hero__start"
+        variant={report ? 'secondary' : 'primary'}
+        icon={report ? RefreshIcon : ShieldIcon}
+        busy={isRunning}
+        onClick={onStart}
+      >
+        {isRunning ? t('security.hero.running') : report ? t('security.hero.again') : t('security.hero.start')}
+      </TkButton>
+    </UiCard>
+  );
+}
+
+/** Not drawn with every step of the ring. */
+const HeroStatus = memo(function HeroStatus({
+  center,
+  isComplete,
+}: {
+  center: SecurityCheckState;
+  isComplete: boolean;
+}) {
+  const { t, i18n } = useTranslation();
+  return (
+    <p className={classNames('hs-hero__status', center.runError && tintedToneClass('amber'))} role="status">
+      {statusLine()}
+    </p>
+  );
+
+  function statusLine() {
+    const { progress, runError, report, loaded } = center;
+    if (progress) {
+      if (progress.current === MALWARE_CHECK_ID) return t('security.hero.checkingThreats');
+      if (!progress.current) return t('security.hero.checkingGeneric');
+      return t('security.hero.checking', { name: t(`security.checks.${progress.current}.title`) });
+    }
+    if (runError) return t('security.hero.failed');
+    if (!report) return loaded && t('security.hero.intro');
+    if (isComplete) {
+      return (
+        <span className="hs-hero__complete">
+          <SuccessIcon size={16} />
+          {t('security.hero.complete')}
+        </span>
+      );
+    }
+    const { passed, scoredCount } = scoreCounts(report.results);
+    return t('security.hero.last', {
+      date: formatDateTime(i18n.language, report.checkedAt),
+      passed: formatNumber(i18n.language, passed),
+      total: formatNumber(i18n.language, scoredCount),
+    });
+  }
+});

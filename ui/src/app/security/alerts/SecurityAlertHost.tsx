@@ -1,0 +1,93 @@
+import type { TFunction } from 'i18next';
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { systemClock } from '../../clock.ts';
+import { ErrorIcon } from '../../kit/icons.ts';
+import { UiCloseButton } from '../../kit/page/Controls.tsx';
+import { UiChip } from '../../kit/page/Marks.tsx';
+import { toneClass } from '../../kit/tones.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { useStore } from '../../store.ts';
+import { alertFileName, alertFolderText, createSecurityAlerts, type ShownAlert } from './securityAlerts.ts';
+import './alerts.css';
+
+/** They outlast the app's frame, which goes while another account is loaded. */
+const alerts = createSecurityAlerts(systemClock);
+
+/** The alerts of real-time protection, in the corner of the main window. */
+export function SecurityAlertHost() {
+  const { t } = useTranslation();
+  const shown = useStore(alerts);
+  useEffect(() => globalThis.desktopBridge?.on?.('security-alert', alerts.add), []);
+  if (shown.length === 0) return null;
+  return (
+    <section className="security-alerts" aria-label={t('securityAlert.regionLabel')}>
+      {shown.toReversed().map((alert) => (
+        <SecurityAlertCard key={alert.id} alert={alert} />
+      ))}
+    </section>
+  );
+}
+
+const ACTIONS = ['quarantine', 'trust', 'dismiss'] as const;
+
+function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
+  const { t } = useTranslation();
+  const { id, path = '', reason, actionable, decision, failure } = alert;
+  const isThreat = String(alert.verdict).toUpperCase() === 'MALICIOUS';
+  const folder = alertFolderText(path);
+  return (
+    <div className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`} role="alert">
+      <div className="security-alert__head">
+        <UiChip tone={isThreat ? 'red' : 'amber'}>
+          {isThreat ? t('securityAlert.badgeThreat') : t('securityAlert.badgeSuspicious')}
+        </UiChip>
+        <span className="security-alert__kind">{alertKindLabel(alert.engine, t)}</span>
+        <UiCloseButton
+          label={t('common.close')}
+          onClick={() => (actionable ? void alerts.decide(id, 'dismiss') : alerts.remove(id))}
+        />
+      </div>
+      <strong>{actionable ? t('securityAlert.suspiciousTitle') : t('securityAlert.containedTitle')}</strong>
+      {path && (
+        <p className="security-alert__file" dir="ltr" title={path}>
+          <b>{alertFileName(path)}</b>
+          {folder && <small>{folder}</small>}
+        </p>
+      )}
+      {reason && (
+        <p className="security-alert__reason" dir="auto">
+          {reason}
+        </p>
+      )}
+      {failure && (
+        <p className="security-alert__failure">
+          <ErrorIcon size={14} />
+          {failure}
+        </p>
+      )}
+      {actionable && (
+        <div className="security-alert__actions">
+          {ACTIONS.map((action) => (
+            <TkButton
+              key={action}
+              variant={action === 'quarantine' ? 'danger' : 'secondary'}
+              busy={decision === action}
+              disabled={Boolean(decision)}
+              onClick={() => void alerts.decide(id, action)}
+            >
+              {t(`securityAlert.${action}`)}
+            </TkButton>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** An engine's code as words: "YARA_MATCH" reads as "Yara match". */
+export function alertKindLabel(engine: string | undefined, t: TFunction): string {
+  const code = String(engine ?? '').toUpperCase();
+  if (!code || code === 'FILE_DROP') return t('securityAlert.kindNewFile');
+  return code.charAt(0) + code.slice(1).toLowerCase().replaceAll('_', ' ');
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
+import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAlerts } from './securityAlerts.ts';
+
+let fake: FakeBridge;
+let clock: FakeClock;
+let alerts: SecurityAlerts;
+beforeEach(() => {
+  fake = createFakeBridge();
+  clock = createFakeClock();
+  alerts = createSecurityAlerts(clock);
+  globalThis.desktopBridge = fake.bridge;
+});
+const shown = () => alerts.getState().map(({ id }) => id);
+const told = (id: string) => ({ id, ts: 1 });
+const asked = (id: string) => ({ id, ts: 1, actionable: true });
+
+test('the newest six alerts stand, each once', () => {
+  for (const id of ['a', 'b', 'b', 'c', 'd', 'e', 'f', 'g']) alerts.add(asked(id));
+  alerts.add({ ts: 1 });
+  expect(shown()).toEqual(['b', 'c', 'd', 'e', 'f', 'g']);
+});
+
+test('what asks for nothing leaves nine seconds after the last change', async () => {
+  alerts.add(told('a'));
+  alerts.add(asked('b'));
+  await clock.advance(5000);
+  alerts.add(told('c'));
+  await clock.advance(8999);
+  expect(shown()).toEqual(['a', 'b', 'c']);
+  await clock.advance(1);
+  expect(shown()).toEqual(['b']);
+});
+
+test('an alert leaves once its decision is carried out, and says why when it is not', async () => {
+  let outcome: object = { ok: false, error: 'timed_out' };
+  fake.backend('/widgets/protection-rules/alert', () => outcome);
+  alerts.add(asked('a'));
+  void alerts.decide('a', 'quarantine');
+  expect(alerts.getState()).toMatchObject([{ decision: 'quarantine' }]);
+  await clock.advance(0);
+  expect(alerts.getState()).toMatchObject([
+    { decision: null, failure: 'The admin approval prompt timed out. Try again.' },
+  ]);
+  outcome = { ok: true };
+  await alerts.decide('a', 'dismiss');
+  expect(shown()).toEqual([]);
+  expect(fake.calls.at(-1)?.json).toEqual({ id: 'a', action: 'dismiss' });
+});
+
+test.each([
+  ['/home/user/Downloads/a.bin', 'a.bin', '/home/user/Downloads'],
+  ['/home/user/Downloads/sub/a.bin', 'a.bin', '/home/…/Downloads/sub'],
+  ['C:\\Users\\user\\Downloads\\a.bin', 'a.bin', 'C:\\Users\\user\\Downloads'],
+  ['a.bin', 'a.bin', ''],
+  ['', '', ''],
+])('%s reads as %s in %s', (path, name, folder) => {
+  expect([alertFileName(path), alertFolderText(path)]).toEqual([name, folder]);
+});

@@ -1,0 +1,72 @@
+/** What real-time protection has found since the page was loaded: told, or put to the user for a decision. */
+import type { SecurityAlertAction } from '../../../../../contract/endpoints/protectionRules.ts';
+import type { SecurityAlert } from '../../../../../contract/index.ts';
+import type { Clock } from '../../clock.ts';
+import { errorText } from '../../requests.ts';
+import { createStore, type Readable } from '../../store.ts';
+import { sendSecurityAlertAction } from '../../tools/protection-rules/protectionRulesRequests.ts';
+
+export interface ShownAlert extends SecurityAlert {
+  id: string;
+  /** The user's decision, while it is carried out. */
+  decision?: SecurityAlertAction | null;
+  /** Why the last one came to nothing. */
+  failure?: string;
+}
+
+export interface SecurityAlerts extends Readable<readonly ShownAlert[]> {
+  add(alert: SecurityAlert): void;
+  decide(id: string, action: SecurityAlertAction): Promise<void>;
+  remove(id: string): void;
+}
+
+const MAX_SECURITY_ALERTS = 6;
+/** What asks for nothing leaves by itself, so long after the last change. */
+const ALERT_AUTO_DISMISS_MS = 9000;
+
+export function createSecurityAlerts(clock: Clock): SecurityAlerts {
+  const { getState, setState, subscribe } = createStore<readonly ShownAlert[]>([]);
+  let stopWaiting = () => {};
+
+  function show(alerts: readonly ShownAlert[]): void {
+    stopWaiting();
+    setState(alerts);
+    if (alerts.some(({ actionable }) => !actionable)) {
+      stopWaiting = clock.after(ALERT_AUTO_DISMISS_MS, () => show(getState().filter(({ actionable }) => actionable)));
+    }
+  }
+  const change = (id: string, changes: Partial<ShownAlert>) =>
+    show(getState().map((alert) => (alert.id === id ? { ...alert, ...changes } : alert)));
+  const remove = (id: string) => show(getState().filter((alert) => alert.id !== id));
+
+  return {
+    getState,
+    subscribe,
+    add(alert) {
+      const { id } = alert;
+      if (!id || getState().some((shown) => shown.id === id)) return;
+      show([...getState(), { ...alert, id }].slice(-MAX_SECURITY_ALERTS));
+    },
+    async decide(id, action) {
+      change(id, { decision: action });
+      try {
+        await sendSecurityAlertAction(id, action, clock);
+        remove(id);
+      } catch (error) {
+        change(id, { decision: null, failure: errorText(error) });
+      }
+    },
+    remove,
+  };
+}
+
+/** Of a path of any system. */
+export const alertFileName = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
+
+/** The folder of a path; the middle of a long one is left out. */
+export function alertFolderText(path: string): string {
+  const separator = path.includes('\\') ? '\\' : '/';
+  const folders = path.split(/[\\/]/).slice(0, -1);
+  const shown = folders.length > 4 ? [...folders.slice(0, 2), '…', ...folders.slice(-2)] : folders;
+  return shown.join(separator);
+}

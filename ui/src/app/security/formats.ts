@@ -1,0 +1,112 @@
+/** Numbers, dates and lists in the words of the interface language, whose code each of these takes. */
+import type { TFunction } from 'i18next';
+import { parseDateValue } from './report.ts';
+
+/** A language that the platform cannot format falls back to what it can. */
+function attempt(format: () => string, fallback: () => string): string {
+  try {
+    return format();
+  } catch {
+    return fallback();
+  }
+}
+
+export const formatNumber = (language: string, value: number): string =>
+  attempt(
+    () => value.toLocaleString(language),
+    () => String(value),
+  );
+
+const DAY = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+const TIME = { hour: 'numeric', minute: '2-digit' } as const;
+
+/** Empty for what is no date, as are the two that follow. */
+export function formatDate(language: string, value: unknown): string {
+  const date = parseDateValue(value);
+  return date
+    ? attempt(
+        () => date.toLocaleDateString(language, DAY),
+        () => date.toDateString(),
+      )
+    : '';
+}
+
+export function formatDateTime(language: string, value: unknown): string {
+  const date = parseDateValue(value);
+  return date
+    ? attempt(
+        () => date.toLocaleString(language, { ...DAY, ...TIME }),
+        () => date.toLocaleString(),
+      )
+    : '';
+}
+
+/** The time of a check of today, the day of any other. */
+export function formatLastCheckTime(language: string, value: unknown, now: Date | number = Date.now()): string {
+  const date = parseDateValue(value);
+  if (!date) return '';
+  if (date.toDateString() === new Date(now).toDateString()) {
+    return attempt(
+      () => date.toLocaleTimeString(language, TIME),
+      () => date.toLocaleTimeString(),
+    );
+  }
+  return attempt(
+    () => date.toLocaleDateString(language, { day: 'numeric', month: 'short' }),
+    () => date.toLocaleDateString(),
+  );
+}
+
+export function formatHourOfDay(language: string, hour: number): string {
+  const date = new Date();
+  date.setHours(hour, 0, 0, 0);
+  return attempt(
+    () => date.toLocaleTimeString(language, TIME),
+    () => `${hour}:00`,
+  );
+}
+
+type TimeUnit = 'hour' | 'minute' | 'second';
+
+const formatUnit = (language: string, value: number, unit: TimeUnit): string =>
+  attempt(
+    () => value.toLocaleString(language, { style: 'unit', unit, unitDisplay: 'long' }),
+    () => `${value} ${unit}${value === 1 ? '' : 's'}`,
+  );
+
+export const formatList = (
+  language: string,
+  items: readonly string[],
+  type: 'conjunction' | 'unit' = 'conjunction',
+): string =>
+  attempt(
+    () => new Intl.ListFormat(language, { style: 'long', type }).format(items),
+    () => items.join(', '),
+  );
+
+/** Hours and minutes, minutes, or seconds. */
+export function formatDuration(language: string, seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds) || 0);
+  if (whole < 60) return formatUnit(language, whole, 'second');
+  const minutes = Math.floor(whole / 60);
+  if (minutes < 60) return formatUnit(language, minutes, 'minute');
+  const parts = [formatUnit(language, Math.floor(minutes / 60), 'hour')];
+  if (minutes % 60) parts.push(formatUnit(language, minutes % 60, 'minute'));
+  return formatList(language, parts, 'unit');
+}
+
+/** For `t`: the count picks the plural form, and stands in the text in the language's own digits. */
+export const counted = (language: string, count: number, replacements: Record<string, string> = {}) => ({
+  count,
+  replace: { ...replacements, count: formatNumber(language, count) },
+});
+export type Translate = TFunction;
+
+const KNOWN_FOLDERS = /^(Downloads|Desktop|Documents|Pictures|Temp|AppData)$/i;
+
+/** The folder to name while a scan is at this path: a well-known one that it lies in, or else the nearest. */
+export function scanFolderLabel(path: string): string {
+  const pieces = path.split(/[\\/]+/).filter(Boolean);
+  const folders = pieces.slice(0, -1);
+  return folders.findLast((folder) => KNOWN_FOLDERS.test(folder)) ?? folders.at(-1) ?? pieces[0] ?? '';
+}

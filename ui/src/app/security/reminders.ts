@@ -1,0 +1,67 @@
+/** The reminder to check again. The page keeps the choice and its words, and the host the time. */
+import { t } from 'i18next';
+import type { ReminderFrequency } from '../../../../contract/index.ts';
+import type { KeyValueStorage } from '../storage.ts';
+import type { SecurityCheckState, SecurityReminderChoice, StateAccess } from './securityCheckState.ts';
+
+export const REMINDER_FREQUENCIES: readonly ReminderFrequency[] = ['daily', 'weekly', 'monthly'];
+/** The host reminds at this hour. */
+export const REMINDER_HOUR = 10;
+
+export interface Reminders {
+  setReminders(on: boolean): void;
+  setReminderFrequency(frequency: ReminderFrequency): void;
+  declineReminder(): void;
+  /** Tells the host what to remind of, and when the last check was. */
+  sync(): void;
+}
+
+const KEYS = {
+  on: 'orvex.security.reminders.v1',
+  frequency: 'orvex.security.reminderFrequency.v1',
+  offered: 'orvex.security.reminderOffered.v1',
+};
+
+export const readReminderChoice = (storage: KeyValueStorage): SecurityReminderChoice => ({
+  on: storage.read(KEYS.on) === 'true',
+  frequency: normalizeReminderFrequency(storage.read(KEYS.frequency)),
+  offered: storage.read(KEYS.offered) === 'true',
+});
+
+const normalizeReminderFrequency = (value: unknown): ReminderFrequency =>
+  REMINDER_FREQUENCIES.find((known) => known === value) ?? 'weekly';
+
+export const shouldOfferReminders = ({ report, progress, reminders }: SecurityCheckState): boolean =>
+  report !== null && progress === null && !reminders.offered && !reminders.on;
+
+export function createReminders(storage: KeyValueStorage, { getState, change }: StateAccess): Reminders {
+  function save(changes: Partial<SecurityReminderChoice>): void {
+    const reminders = { ...getState().reminders, ...changes };
+    for (const name of ['on', 'frequency', 'offered'] as const) storage.write(KEYS[name], String(reminders[name]));
+    change({ reminders });
+    void sync();
+  }
+
+  async function sync(): Promise<void> {
+    const { reminders, report } = getState();
+    const answer = await globalThis.desktopBridge
+      ?.setSecurityReminders?.({
+        on: reminders.on,
+        frequency: reminders.frequency,
+        lastCheck: report?.checkedAt ?? null,
+        title: t('security.reminder.notificationTitle'),
+        body: t('security.reminder.notificationBody'),
+      })
+      .catch(() => null);
+    if (!answer) return;
+    const notificationsSupported = answer.supported !== false;
+    if (notificationsSupported !== getState().notificationsSupported) change({ notificationsSupported });
+  }
+
+  return {
+    setReminders: (on) => save({ on, offered: true }),
+    setReminderFrequency: (frequency) => save({ frequency: normalizeReminderFrequency(frequency) }),
+    declineReminder: () => save({ offered: true }),
+    sync: () => void sync(),
+  };
+}

@@ -1,0 +1,125 @@
+/** The report of a check and the scores before it. What is stored or sent is read here and nowhere else. */
+import { readDate } from '../kit/dates.ts';
+import { asRecord } from '../requests.ts';
+import { type CheckId, isCheckId, MALWARE_CHECK_ID, RUN_CHECK_IDS } from './checks.ts';
+
+export const CHECK_STATUSES = ['passed', 'advisory', 'warning', 'info', 'unavailable'] as const;
+export type CheckStatus = (typeof CHECK_STATUSES)[number];
+
+/** What a result has to tell. The sentence is chosen by `key`, and filled with the rest. */
+export interface CheckResultDetail {
+  key?: unknown;
+  count?: unknown;
+  args?: unknown;
+  dates?: unknown;
+  /** Seconds. */
+  durations?: unknown;
+  lists?: unknown;
+  [field: string]: unknown;
+}
+
+export interface SecurityCheckResult {
+  id: CheckId;
+  status: CheckStatus;
+  detail: CheckResultDetail;
+  /** Takes the place of what the status is worth, from 0 to 1. */
+  credit?: number;
+}
+
+/** The last PC scan that came to its end, as the check judges it. */
+export interface MalwareRun {
+  runId: string;
+  finishedAt: string;
+  filesScanned: number;
+  findingsCount: number;
+  worstVerdict: string;
+}
+
+export interface SecurityReport {
+  /** In the order of the checks, at most one for each. */
+  results: SecurityCheckResult[];
+  checkedAt: string;
+  malwareRun?: MalwareRun;
+  [field: string]: unknown;
+}
+
+export interface ScoreHistoryEntry {
+  at: string;
+  score: number;
+}
+
+export const SECURITY_HISTORY_LIMIT = 30;
+
+/** A moment as a date, in milliseconds or as text; null for anything else. */
+export function parseDateValue(value: unknown): Date | null {
+  if (value === 0) return new Date(0);
+  const isMoment = value instanceof Date || typeof value === 'number' || typeof value === 'string';
+  return isMoment ? readDate(value) : null;
+}
+
+/** Null for what is no result of a known check. */
+export function normalizeCheckResult(value: unknown): SecurityCheckResult | null {
+  const { id, status, detail, credit } = asRecord(value) ?? {};
+  if (!isCheckId(id)) return null;
+  return {
+    id,
+    status: CHECK_STATUSES.find((known) => known === status) ?? 'unavailable',
+    detail: { ...asRecord(detail) },
+    ...(typeof credit === 'number' && Number.isFinite(credit) && { credit }),
+  };
+}
+
+export function normalizeSecurityReport(value: unknown): SecurityReport | null {
+  const report = asRecord(value);
+  const checkedAt = parseDateValue(report?.checkedAt)?.toISOString();
+  if (!checkedAt) return null;
+  const results = new Map<CheckId, SecurityCheckResult>();
+  for (const sent of Array.isArray(report?.results) ? report.results : []) {
+    const result = normalizeCheckResult(sent);
+    if (result && !results.has(result.id)) results.set(result.id, result);
+  }
+  return { ...report, checkedAt, results: [...results.values()] };
+}
+
+export function normalizeScoreHistory(value: unknown): ScoreHistoryEntry[] {
+  const entries = Array.isArray(value) ? value : [];
+  const valid = entries.flatMap((entry) => {
+    const { at, score } = asRecord(entry) ?? {};
+    const date = parseDateValue(at);
+    const number = Number(score ?? Number.NaN);
+    return date && Number.isFinite(number) ? [{ at: date.toISOString(), score: Math.round(number) }] : [];
+  });
+  return valid.slice(-SECURITY_HISTORY_LIMIT);
+}
+
+/** Each check once, and the newest ones only. */
+export function joinScoreHistories(older: readonly ScoreHistoryEntry[], newer: readonly ScoreHistoryEntry[]) {
+  const known = new Set(newer.map(({ at }) => at));
+  return [...older.filter(({ at }) => !known.has(at)), ...newer].slice(-SECURITY_HISTORY_LIMIT);
+}
+
+export const findCheckResult = (report: SecurityReport | null, id: CheckId): SecurityCheckResult | null =>
+  report?.results.find((result) => result.id === id) ?? null;
+
+export function replaceCheckResult(report: SecurityReport, result: SecurityCheckResult): SecurityReport {
+  const isKnown = findCheckResult(report, result.id) !== null;
+  const results = report.results.map((other) => (other.id === result.id ? result : other));
+  return { ...report, results: isKnown ? results : [...results, result] };
+}
+
+/** The result of a check that never came. */
+export const notCheckedResult = (id: CheckId): SecurityCheckResult => ({
+  id,
+  status: 'unavailable',
+  detail: { key: 'notChecked' },
+});
+
+export interface RunProgress {
+  finished: readonly SecurityCheckResult[];
+  /** The check that is waited for; null between two checks. */
+  current: CheckId | null;
+}
+
+/** From 0 to 1. The malware check has no part in it: its scan goes on long after. */
+export const checkRunFraction = ({ finished }: RunProgress): number =>
+  Math.min(1, finished.filter(({ id }) => id !== MALWARE_CHECK_ID).length / RUN_CHECK_IDS.length);

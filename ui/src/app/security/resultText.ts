@@ -1,0 +1,58 @@
+/** What a result says, as a sentence. */
+import type { TFunction } from 'i18next';
+import { asRecord } from '../requests.ts';
+import { formatDate, formatDuration, formatList, formatNumber } from './formats.ts';
+import type { SecurityCheckResult } from './report.ts';
+
+/** Numbers under these names are seconds. */
+const DURATION_ARG_NAMES = ['delay', 'timeout', 'duration', 'seconds'];
+const RESULT_DATE_PATTERN = /^\d{4}-\d{2}-\d{2}(?:[T ][\d:.]+(?:Z|[+-]\d{2}:?\d{2})?)?$/;
+/** No sentence of a catalogue. */
+const RESULT_TEXT_MISSING = '\0';
+
+export function securityResultText(t: TFunction, language: string, result: SecurityCheckResult | null): string {
+  if (!result) return t('security.detail.notChecked');
+  const { detail, status } = result;
+  const key = String(detail.key ?? '').trim();
+  if (/^\w+$/.test(key)) {
+    const replace = replacements(t, language, detail);
+    const count = countOf(detail);
+    const text = t(`security.result.${key}`, { defaultValue: RESULT_TEXT_MISSING, count, replace });
+    if (text !== RESULT_TEXT_MISSING) return text;
+  }
+  return t(`security.status.${status}`);
+}
+
+function replacements(t: TFunction, language: string, detail: SecurityCheckResult['detail']): Record<string, string> {
+  const date = (value: unknown) => formatDate(language, value);
+  const list = (value: unknown) =>
+    formatList(
+      language,
+      [value ?? []].flat().map((item) => t(`security.result.items.${item}`, { defaultValue: String(item) })),
+    );
+  const count = countOf(detail);
+
+  function arg(name: string, value: unknown): string {
+    if (typeof value === 'number' && Number.isFinite(value)) {
+      return DURATION_ARG_NAMES.includes(name) ? formatDuration(language, value) : formatNumber(language, value);
+    }
+    if (Array.isArray(value)) return list(value);
+    const text = String(value ?? '');
+    return (RESULT_DATE_PATTERN.test(text.trim()) && date(text)) || text;
+  }
+  return {
+    ...filled(detail.args, arg),
+    ...filled(detail.dates, (_, value) => date(value) || String(value ?? '')),
+    ...filled(detail.durations, (_, value) => formatDuration(language, Number(value))),
+    ...filled(detail.lists, (_, value) => list(value)),
+    ...(count !== undefined && { count: formatNumber(language, count) }),
+  };
+}
+
+const filled = (values: unknown, text: (name: string, value: unknown) => string): Record<string, string> =>
+  Object.fromEntries(Object.entries(asRecord(values) ?? {}).map(([name, value]) => [name, text(name, value)]));
+
+function countOf({ count }: SecurityCheckResult['detail']): number | undefined {
+  const number = Number(count ?? Number.NaN);
+  return Number.isFinite(number) ? number : undefined;
+}

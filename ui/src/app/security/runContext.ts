@@ -1,0 +1,36 @@
+/** What the backend is told for a check beside what it sees itself. */
+import type { SecurityRunContext } from '../../../../contract/endpoints/securityCheck.ts';
+import type { Clock } from '../clock.ts';
+import { checkForUpdate } from '../updates/updateRequests.ts';
+import { isNewerVersion, readAppVersion } from '../updates/version.ts';
+
+const UPDATE_CHECK_CACHE_MS = 3_600_000;
+
+export const unknownContext = (corvaneConnected: boolean): SecurityRunContext => ({
+  corvaneConnected,
+  appUpdate: { state: 'unknown', newest: '' },
+  appVersion: '',
+});
+
+/** Never fails; what cannot be found out is unknown. */
+export function createRunContext(clock: Clock): (corvaneConnected: boolean) => Promise<SecurityRunContext> {
+  let last = { at: Number.NEGATIVE_INFINITY, version: '' };
+
+  async function newestAppVersion(): Promise<string> {
+    if (clock.now() - last.at < UPDATE_CHECK_CACHE_MS) return last.version;
+    const version = await checkForUpdate({ quick: true }).then(
+      (reply) => String(reply.version ?? '').trim(),
+      () => '',
+    );
+    last = { at: clock.now(), version };
+    return version;
+  }
+
+  return async (corvaneConnected) => {
+    const [own, newest] = await Promise.all([readAppVersion().catch(() => ''), newestAppVersion()]);
+    const appVersion = own === 'Unknown' ? '' : own;
+    if (!appVersion || !newest) return { ...unknownContext(corvaneConnected), appVersion };
+    const state = isNewerVersion(newest, appVersion) ? 'available' : 'upToDate';
+    return { corvaneConnected, appUpdate: { state, newest }, appVersion };
+  };
+}

@@ -1,0 +1,59 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { easeOut, springEasing } from './display/easing.ts';
+import { type Glide, useAnimatedNumber } from './display/useAnimatedNumber.ts';
+import { checkRunFraction } from './report.ts';
+import type { SecurityCheckState } from './securityCheckState.ts';
+
+const SPRING = springEasing();
+
+interface HeroMotion {
+  ring: number;
+  score: number;
+  /** One more for each check that ended before the user's eyes. */
+  pulses: number;
+  /** The last of them has just ended. */
+  complete: boolean;
+}
+
+/** Moves the hero's ring and number: along with a run, up to the new score at its end, and to a score that changes. */
+export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckState, score: number): HeroMotion {
+  const fraction = progress && checkRunFraction(progress);
+  const checkedAt = report?.checkedAt ?? '';
+  const ring = useAnimatedNumber(fraction ?? 0);
+  const number = useAnimatedNumber();
+  const [pulses, setPulses] = useState(0);
+  const [complete, setComplete] = useState(false);
+  const seen = useRef({ finishedAt, fraction, shownReport: '' });
+
+  const glideToScore = (glide: Glide) => {
+    ring.animateTo(score / 100, { easing: easeOut, ...glide });
+    number.animateTo(score, { easing: easeOut, ...glide });
+  };
+  const follow = useEffectEvent(() => {
+    const before = seen.current;
+    const isNewReport = checkedAt !== before.shownReport;
+    seen.current = { finishedAt, fraction, shownReport: fraction === null ? checkedAt : before.shownReport };
+
+    if (fraction !== null) {
+      if (fraction === before.fraction) return;
+      setComplete(false);
+      ring.animateTo(fraction);
+    } else if (!checkedAt) {
+      // The first check came to nothing.
+      ring.animateTo(0);
+    } else if (finishedAt !== before.finishedAt) {
+      setComplete(true);
+      setPulses((count) => count + 1);
+      number.setNow(0);
+      glideToScore({ duration: 1400 });
+      ring.animateTo(score / 100, SPRING);
+    } else if (isNewReport) {
+      ring.setNow(0);
+      number.setNow(0);
+      glideToScore({ duration: 1400, delay: 200 });
+    } else glideToScore({ duration: 800 });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the motion follows
+  useEffect(() => follow(), [finishedAt, checkedAt, fraction, score]);
+  return { ring: ring.value, score: number.value, pulses, complete };
+}

@@ -1,0 +1,116 @@
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { systemClock } from '../../clock.ts';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { focusWhenLost } from '../../kit/focusWhenLost.ts';
+import { GenerateIcon, HideIcon, ShowIcon } from '../../kit/icons.ts';
+import { TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkField, TkForm } from '../../kit/tool/Field.tsx';
+import { TkNotice } from '../../kit/tool/Messages.tsx';
+import { useStore } from '../../store.ts';
+import { fileTitle } from '../fileNameOfPath.ts';
+import { passwordLists } from '../passwords/passwordLists.ts';
+import { StrengthLine } from '../passwords/StrengthLine.tsx';
+import { suggestPassphrase } from '../passwords/suggestPassphrase.ts';
+import { encryptionErrorText } from './encryptionErrors.ts';
+import { isDecrypting, isMismatch, strengthOf } from './encryptionState.ts';
+import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
+
+/** The screen has come to rest by then. */
+const FOCUS_MS = 450;
+
+/** Asks for the password, and for the place of what is made. */
+export function EncryptionForm({ encryption, state, formId }: EncryptionPartProps & { formId: string }) {
+  const { t } = useTranslation();
+  const { tab, source, password, again, showsPassword, job, error } = state;
+  const lists = useStore(passwordLists);
+  const decrypting = isDecrypting(state);
+  const first = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!source) return;
+    return systemClock.after(FOCUS_MS, () => (decrypting ? first.current?.focus() : focusWhenLost(first.current)));
+  }, [decrypting, source]);
+
+  const isWrong = error === 'wrong_passphrase';
+  const judged = job ? null : strengthOf(state, lists);
+  const suggest = () => {
+    const suggested = suggestPassphrase(lists.words);
+    if (suggested) encryption.edit({ password: suggested, again: suggested, showsPassword: true });
+  };
+  const field = {
+    type: showsPassword ? 'text' : 'password',
+    disabled: job !== null,
+    spellCheck: false,
+    autoComplete: 'off',
+    autoCapitalize: 'off',
+  };
+  return (
+    <TkForm
+      ref={comeIntoView}
+      id={formId}
+      className="file-encryption__form"
+      busy={job !== null}
+      onSubmit={() => void encryption.run(t('fileCrypto.imagesName'))}
+    >
+      <p>{t(decrypting ? 'fileCrypto.form.decryptPrompt' : 'fileCrypto.form.encryptPrompt')}</p>
+      <TkField
+        {...field}
+        ref={first}
+        label={t(decrypting ? 'fileCrypto.form.passphrase' : 'fileCrypto.form.password')}
+        value={password}
+        onChange={(event) => encryption.edit({ password: event.target.value })}
+        error={isWrong && encryptionErrorText(t, error)}
+        trailing={
+          <TkIconButton
+            icon={showsPassword ? HideIcon : ShowIcon}
+            label={t(showsPassword ? 'fileCrypto.form.hide' : 'fileCrypto.form.show')}
+            onClick={() => encryption.edit({ showsPassword: !showsPassword })}
+          />
+        }
+      />
+      {!decrypting && (
+        <>
+          <TkField
+            {...field}
+            label={t('fileCrypto.form.again')}
+            value={again}
+            onChange={(event) => encryption.edit({ again: event.target.value })}
+            error={isMismatch(state) && t('fileCrypto.form.mismatch')}
+          />
+          {judged && <StrengthLine {...judged} />}
+          {judged?.isWeak && (
+            <TkNotice tone="warning">
+              {t(tab === 'pdf' ? 'fileCrypto.form.weakPdf' : 'fileCrypto.form.weakAge')}
+            </TkNotice>
+          )}
+          <div>
+            <TkTextButton icon={GenerateIcon} disabled={job !== null} onClick={suggest}>
+              {t('fileCrypto.form.suggest')}
+            </TkTextButton>
+          </div>
+        </>
+      )}
+      <OutputFolder encryption={encryption} state={state} />
+      <TkNotice>{isWrong ? '' : encryptionErrorText(t, error)}</TkNotice>
+    </TkForm>
+  );
+}
+
+function OutputFolder({ encryption, state: { outputFolder, job } }: EncryptionPartProps) {
+  const { t } = useTranslation();
+  const change = async () => {
+    const options = { title: t('fileCrypto.dialogs.folder'), defaultPath: outputFolder };
+    // Without file dialogs the folder stays as it is.
+    const chosen = await globalThis.desktopBridge?.toolsPickFolder?.(options).catch(() => '');
+    if (chosen) encryption.edit({ outputFolder: chosen });
+  };
+  return (
+    <div className="file-encryption__folder">
+      <span>{t('fileCrypto.form.saveIn')}</span>
+      <strong title={outputFolder}>{fileTitle(outputFolder)}</strong>
+      <TkTextButton disabled={job !== null} onClick={() => void change()}>
+        {t('fileCrypto.form.change')}
+      </TkTextButton>
+    </div>
+  );
+}

@@ -1,0 +1,79 @@
+import { useEffect, useEffectEvent, useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { systemClock } from '../../clock.ts';
+import { TkTabs } from '../../kit/tool/Choices.tsx';
+import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
+import { TkNotice } from '../../kit/tool/Messages.tsx';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { useStore } from '../../store.ts';
+import { PrivacyLine } from '../findings/PrivacyLine.tsx';
+import { fileHandOff } from '../handOff.ts';
+import { loadPasswordLists } from '../passwords/passwordLists.ts';
+import { AboutFormat } from './AboutFormat.tsx';
+import { EncryptionFooter } from './EncryptionFooter.tsx';
+import { EncryptionForm } from './EncryptionForm.tsx';
+import { encryptionErrorText } from './encryptionErrors.ts';
+import { type EncryptionState, isLockedPdf } from './encryptionState.ts';
+import { FileEncryption } from './fileEncryption.ts';
+import { MadeFile } from './MadeFile.tsx';
+import { SourcePicker } from './SourcePicker.tsx';
+import './fileEncryption.css';
+
+export interface EncryptionPartProps {
+  encryption: FileEncryption;
+  state: EncryptionState;
+}
+
+/** Locks files with a password, and opens those that were. */
+export default function FileEncryptionTool({ onBack }: ToolScreenProps) {
+  const { t } = useTranslation();
+  const [encryption] = useState(() => new FileEncryption(systemClock));
+  const state = useStore(encryption.state);
+  const formId = useId();
+  useEffect(() => {
+    void loadPasswordLists();
+    return encryption.close;
+  }, [encryption]);
+
+  const pending = fileHandOff.usePending();
+  const isFree = !state.job;
+  const takePending = useEffectEvent(() => {
+    if (!pending) return;
+    fileHandOff.take(pending.id);
+    void encryption.load([pending.value], 'age');
+  });
+  useEffect(() => {
+    if (pending && isFree) takePending();
+  }, [pending, isFree]);
+
+  const { tab, source, result, error } = state;
+  const part = { encryption, state };
+  return (
+    <TkTool
+      className="file-encryption"
+      header={<TkHeader onBack={onBack} />}
+      toolbar={
+        <TkTabs
+          label={t('fileCrypto.tabs.label')}
+          value={tab}
+          onChange={encryption.selectTab}
+          options={[
+            { id: 'pdf', label: t('fileCrypto.tabs.pdf') },
+            { id: 'age', label: t('fileCrypto.tabs.age') },
+          ]}
+        />
+      }
+      footer={source && !result && !isLockedPdf(state) && <EncryptionFooter {...part} formId={formId} />}
+    >
+      <AboutFormat tab={tab} />
+      <SourcePicker {...part} />
+      {result && <MadeFile {...result} />}
+      {!result && isLockedPdf(state) && <TkNotice tone="info">{t('fileCrypto.errors.pdfLocked')}</TkNotice>}
+      {!result && !isLockedPdf(state) && source && source.kind !== 'unknown' && (
+        <EncryptionForm {...part} formId={formId} />
+      )}
+      {!source && !result && <TkNotice>{encryptionErrorText(t, error)}</TkNotice>}
+      <PrivacyLine>{t('fileCrypto.privacy')}</PrivacyLine>
+    </TkTool>
+  );
+}

@@ -1,0 +1,53 @@
+import { useTranslation } from 'react-i18next';
+import type { FileCryptoMode } from '../../../../../contract/endpoints/fileEncryption.ts';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { focusWhenLost } from '../../kit/focusWhenLost.ts';
+import { FolderIcon, LockIcon, OpenIcon, SuccessIcon, UnlockIcon } from '../../kit/icons.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { TkAvatar, TkPanel, TkRow, TkStatus } from '../../kit/tool/Rows.tsx';
+import { fileTitle } from '../fileNameOfPath.ts';
+import { folderOfPath } from './encryptionState.ts';
+
+const TITLES = {
+  decrypt: 'fileCrypto.done.decrypted',
+  'lock-pdf': 'fileCrypto.done.lockedPdf',
+  encrypt: 'fileCrypto.done.encrypted',
+} as const;
+
+/** The file that was made, and where it is. */
+export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: string }) {
+  const { t } = useTranslation();
+  const isOpen = mode === 'decrypt';
+  const open = () => void globalThis.desktopBridge?.toolsOpenFile?.(output).catch(() => {});
+  const showInFolder = () => void globalThis.desktopBridge?.toolsShowInFolder?.(output).catch(() => {});
+  return (
+    <>
+      <div role="status">
+        <TkStatus
+          tone="ok"
+          highlighted
+          Icon={SuccessIcon}
+          title={t(TITLES[mode])}
+          sub={t(isOpen ? 'fileCrypto.done.decryptedMessage' : 'fileCrypto.done.encryptedMessage')}
+        />
+      </div>
+      <TkPanel>
+        <TkRow
+          leading={<TkAvatar Icon={isOpen ? UnlockIcon : LockIcon} />}
+          title={<span title={output}>{fileTitle(output)}</span>}
+          sub={t('fileCrypto.done.savedIn', { folder: fileTitle(folderOfPath(output)) })}
+        />
+        <div ref={comeIntoView} className="file-encryption__made-actions">
+          {mode !== 'encrypt' && (
+            <TkButton ref={focusWhenLost} icon={OpenIcon} onClick={open}>
+              {t('fileCrypto.done.open')}
+            </TkButton>
+          )}
+          <TkButton ref={focusWhenLost} icon={FolderIcon} onClick={showInFolder}>
+            {t('fileCrypto.done.showInFolder')}
+          </TkButton>
+        </div>
+      </TkPanel>
+    </>
+  );
+}

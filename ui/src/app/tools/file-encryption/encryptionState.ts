@@ -1,0 +1,72 @@
+import type { FileCryptoFileInfo, FileCryptoMode } from '../../../../../contract/endpoints/fileEncryption.ts';
+import { fileNameOfPath } from '../fileNameOfPath.ts';
+import type { PasswordLists } from '../passwords/passwordLists.ts';
+import { estimatePasswordStrength } from '../passwords/passwordStrength.ts';
+
+/** PDFs with a password open everywhere; the age format takes any file, and protects it best. */
+export type EncryptionTab = 'pdf' | 'age';
+
+export type EncryptionSource =
+  | { kind: 'images'; paths: string[] }
+  | ({ kind: 'file'; path: string } & FileCryptoFileInfo)
+  /** Not looked into yet. */
+  | { kind: 'unknown'; path: string };
+
+export interface EncryptionState {
+  tab: EncryptionTab;
+  source: EncryptionSource | null;
+  password: string;
+  again: string;
+  showsPassword: boolean;
+  /** Empty when the backend finds one. */
+  outputFolder: string;
+  job: {
+    mode: FileCryptoMode;
+    /** Images become a PDF first. */
+    phase: 'images' | 'work';
+    /** From 0 to 1. */
+    progress: number;
+    canBeCancelled: boolean;
+  } | null;
+  result: { mode: FileCryptoMode; output: string } | null;
+  /** A code; empty while nothing went wrong. */
+  error: string;
+}
+
+export const MAX_PDF_IMAGES = 30;
+export const PDF_IMAGE_TYPES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'];
+/** A PDF's password can be tried faster. */
+const WEAK_BELOW_SCORE = { pdf: 3, age: 2 };
+
+export const isImage = (path: string): boolean =>
+  PDF_IMAGE_TYPES.includes(fileNameOfPath(path).split('.').at(-1)?.toLowerCase() ?? '');
+
+/** Empty for a file that lies at the top of the file system. */
+export const folderOfPath = (path: string): string =>
+  path.slice(0, Math.max(0, path.lastIndexOf('/'), path.lastIndexOf('\\')));
+
+export const isDecrypting = ({ tab, source }: EncryptionState): boolean =>
+  tab === 'age' && source?.kind === 'file' && source.age;
+
+export const isLockedPdf = ({ tab, source }: EncryptionState): boolean =>
+  tab === 'pdf' && source?.kind === 'file' && source.pdfLocked;
+
+export const isMismatch = (state: EncryptionState): boolean =>
+  !isDecrypting(state) && state.again !== '' && state.again !== state.password;
+
+export function canRun(state: EncryptionState): boolean {
+  const { source, job, password, again } = state;
+  if (!source || source.kind === 'unknown' || job || isLockedPdf(state) || !password) return false;
+  return isDecrypting(state) || again === password;
+}
+
+export function runMode(state: EncryptionState): FileCryptoMode {
+  if (state.tab === 'pdf') return 'lock-pdf';
+  return isDecrypting(state) ? 'decrypt' : 'encrypt';
+}
+
+/** Of a new password; null when there is none to judge. */
+export function strengthOf(state: EncryptionState, lists: PasswordLists) {
+  const strength = isDecrypting(state) ? null : estimatePasswordStrength(state.password, lists);
+  return strength && { strength, isWeak: strength.score < WEAK_BELOW_SCORE[state.tab] };
+}

@@ -1,0 +1,197 @@
+import type { FileCryptoFileInfo } from '../../../../../contract/endpoints/fileEncryption.ts';
+import type { DesktopBridge, ToolReport } from '../../../../../contract/index.ts';
+import { bridgeFunction } from '../../bridge.ts';
+import { type Clock, delay } from '../../clock.ts';
+import { asRecord } from '../../requests.ts';
+import { createStore, type Readable } from '../../store.ts';
+import {
+  canRun,
+  type EncryptionState,
+  type EncryptionTab,
+  folderOfPath,
+  isImage,
+  MAX_PDF_IMAGES,
+  runMode,
+} from './encryptionState.ts';
+
+const FILE_CRYPTO_POLL_MS = 200;
+
+const EMPTY: Omit<EncryptionState, 'tab'> = {
+  source: null,
+  password: '',
+  again: '',
+  showsPassword: false,
+  outputFolder: '',
+  job: null,
+  result: null,
+  error: '',
+};
+
+/** One press of the button, from the images to the finished file. */
+interface Run {
+  /** An unprotected file on the way to the locked one. */
+  temporaryPdf: string;
+  /** Empty until the backend has taken the job. */
+  jobId: string;
+}
+
+/** What the screen of File Encryption knows and does. The backend does the work. */
+export class FileEncryption {
+  readonly state: Readable<EncryptionState>;
+  #state = createStore<EncryptionState>({ tab: 'pdf', ...EMPTY });
+  #clock: Clock;
+  /** None once the screen is gone: whatever is still on its way then puts things in order and says nothing. */
+  #run: Run | null = null;
+  /** Raised when the answer about a file counts no more. */
+  #loads = 0;
+
+  constructor(clock: Clock) {
+    this.#clock = clock;
+    this.state = this.#state;
+  }
+
+  /** The screen is gone, and with it whoever waits for the file. */
+  close = (): void => {
+    const run = this.#run;
+    this.#run = null;
+    this.#loads += 1;
+    if (run) this.#cancel(run);
+    if (run) this.#discard(run);
+  };
+
+  load = async (dropped: string[], tab: EncryptionTab = this.#now.tab): Promise<void> => {
+    const paths = dropped.filter(Boolean);
+    const [path] = paths;
+    if (!path || this.#now.job) return;
+    const load = ++this.#loads;
+    const outputFolder = folderOfPath(path);
+    const fresh = { result: null, error: '', password: '', again: '', outputFolder };
+    if (tab === 'pdf' && paths.every(isImage)) {
+      this.#change({ ...fresh, tab, source: { kind: 'images', paths: paths.slice(0, MAX_PDF_IMAGES) } });
+      return;
+    }
+    this.#change({ ...fresh, source: { kind: 'unknown', path } });
+    const reply = await ask('fileCryptoInspect', path);
+    if (load !== this.#loads) return;
+    const file = reply.ok ? (asRecord(reply.file) as FileCryptoFileInfo | null) : null;
+    if (file) {
+      const fits = tab === 'pdf' && file.pdf && !file.age;
+      this.#change({ tab: fits ? 'pdf' : 'age', source: { kind: 'file', path, ...file } });
+    } else {
+      this.#change({ source: null, outputFolder: '', error: codeOf(reply) || 'service' });
+    }
+  };
+
+  selectTab = (tab: EncryptionTab): void => {
+    if (tab !== this.#now.tab) this.#reset(tab);
+  };
+
+  remove = (): void => this.#reset(this.#now.tab);
+
+  #reset(tab: EncryptionTab): void {
+    if (this.#now.job) return;
+    this.#loads += 1;
+    this.#state.setState({ tab, ...EMPTY });
+  }
+
+  edit = (changes: Partial<Pick<EncryptionState, 'password' | 'again' | 'showsPassword' | 'outputFolder'>>): void =>
+    this.#change(changes);
+
+  /** `imagesName` is what a PDF made of images is called. */
+  run = async (imagesName: string): Promise<void> => {
+    if (!canRun(this.#now)) return;
+    const mode = runMode(this.#now);
+    const phase = this.#now.source?.kind === 'images' ? 'images' : 'work';
+    const run: Run = { temporaryPdf: '', jobId: '' };
+    this.#run = run;
+    this.#change({ error: '', job: { mode, phase, progress: 0, canBeCancelled: false } });
+    const end = await this.#work(run, this.#now, imagesName);
+    this.#discard(run);
+    if (run !== this.#run) return;
+    this.#run = null;
+    if ('output' in end) this.#change({ job: null, result: { mode, output: end.output }, password: '', again: '' });
+    else if (end.error === 'cancelled') this.#change({ job: null });
+    else this.#change({ job: null, result: null, error: end.error });
+  };
+
+  cancel = (): void => {
+    if (this.#run) this.#cancel(this.#run);
+  };
+
+  async #work(run: Run, state: EncryptionState, imagesName: string): Promise<{ output: string } | { error: string }> {
+    const { source, password: passphrase, outputFolder } = state;
+    if (source?.kind === 'images') {
+      const pdf = await ask('imagesToPdf', { images: source.paths, name: imagesName });
+      if (!pdf.ok) return { error: pdf.error === 'service' ? 'service' : 'image' };
+      run.temporaryPdf = String(pdf.path);
+      this.#changeJob(run, { phase: 'work' });
+    }
+    const path = source?.kind === 'file' ? source.path : run.temporaryPdf;
+    // The screen may have closed while the images became a PDF.
+    if (run !== this.#run || !path) return { error: 'cancelled' };
+
+    const mode = runMode(state);
+    const started = await ask('fileCryptoStart', { mode, path, passphrase, outputFolder: outputFolder || null });
+    run.jobId = String((started.ok && asRecord(started.job)?.id) || '');
+    if (!run.jobId) return { error: codeOf(started) || 'service' };
+    if (run !== this.#run) this.#cancel(run);
+    this.#changeJob(run, { canBeCancelled: true });
+    return this.#follow(run);
+  }
+
+  async #follow(run: Run): Promise<{ output: string } | { error: string }> {
+    while (run === this.#run) {
+      await delay(FILE_CRYPTO_POLL_MS, this.#clock);
+      if (run !== this.#run) break;
+      const reply = await ask('fileCryptoProgress', run.jobId);
+      const job = reply.ok ? asRecord(reply.job) : null;
+      if (!job) return { error: codeOf(reply) || 'service' };
+      if (job.state === 'done') return { output: String(job.output ?? '') };
+      if (job.state !== 'running') {
+        const error = codeOf(job) || 'unreadable';
+        return { error: error === 'too_heavy' ? `too_heavy:${job.detail ?? ''}` : error };
+      }
+      this.#changeJob(run, { progress: Number(job.progress) || 0 });
+    }
+    return { error: 'cancelled' };
+  }
+
+  #cancel({ jobId }: Run): void {
+    if (jobId) void ask('fileCryptoCancel', jobId);
+  }
+
+  #discard(run: Run): void {
+    if (run.temporaryPdf) void globalThis.desktopBridge?.discardToolTemp?.(run.temporaryPdf).catch(() => {});
+    run.temporaryPdf = '';
+  }
+
+  get #now(): EncryptionState {
+    return this.#state.getState();
+  }
+
+  #change(changes: Partial<EncryptionState>): void {
+    this.#state.setState({ ...this.#now, ...changes });
+  }
+
+  #changeJob(run: Run, changes: Partial<NonNullable<EncryptionState['job']>>): void {
+    const { job } = this.#now;
+    if (job && run === this.#run) this.#change({ job: { ...job, ...changes } });
+  }
+}
+
+type Asked = 'fileCryptoInspect' | 'fileCryptoStart' | 'fileCryptoProgress' | 'fileCryptoCancel' | 'imagesToPdf';
+
+/** A call without an answer is answered by the code "service". */
+async function ask<Member extends Asked>(
+  member: Member,
+  ...args: Parameters<DesktopBridge[Member]>
+): Promise<ToolReport> {
+  try {
+    const call = bridgeFunction(member, '') as (...given: unknown[]) => Promise<ToolReport>;
+    return asRecord(await call(...args)) ?? {};
+  } catch {
+    return { ok: false, error: 'service' };
+  }
+}
+
+const codeOf = ({ error }: ToolReport): string => (typeof error === 'string' ? error : '');

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { compareFingerprints, parseFingerprint } from './fingerprints.ts';
+
+const MD5 = '0123456789abcdef0123456789abcdef';
+const SHA256 = MD5 + MD5;
+
+test.each([
+  [`  ${SHA256.toUpperCase()}\n`, SHA256],
+  [`${SHA256}  *ubuntu.iso`, SHA256],
+  [`SHA-256:\t${SHA256} :`, SHA256],
+  [`SHA256 (ubuntu.iso) = ${SHA256}`, SHA256],
+  [`md5=${MD5}`, MD5],
+  ['01:23:45:67 89:AB:CD:EF 01:23:45:67 89:ab:cd:ef', MD5],
+  ['Not one', 'notone'],
+])('in %j stands %s', (text, fingerprint) => {
+  expect(parseFingerprint(text)).toBe(fingerprint);
+});
+
+test.each([
+  ['  ', null],
+  [SHA256, { kind: 'match', algorithm: 'SHA-256' }],
+  [SHA256.replace('0', '1'), { kind: 'mismatch', algorithm: 'SHA-256' }],
+  [MD5, { kind: 'matchWeak', algorithm: 'MD5' }],
+  [MD5.slice(1), { kind: 'unknown', algorithm: '' }],
+  [MD5.replace('a', 'g'), { kind: 'unknown', algorithm: '' }],
+])('%j comes to %j', (published, verdict) => {
+  const fingerprints = [
+    { name: 'SHA-256', weak: false, hex: SHA256 },
+    { name: 'MD5', weak: true, hex: MD5 },
+  ];
+  expect(compareFingerprints(published, fingerprints)).toEqual(verdict);
+  expect(compareFingerprints(published, [])).toBeNull();
+});

@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import {
+  type IconComponent,
+  InfoIcon,
+  SecurityIcon,
+  ShieldAlertIcon,
+  WaitingIcon,
+  WarningIcon,
+} from '../../kit/icons.ts';
+import './findings.css';
+
+/** How a verdict looks; `pending` while checks still run. */
+export type VerdictTone = 'danger' | 'warning' | 'notice' | 'reassuring' | 'pending';
+
+export const VERDICT_ICONS: Record<VerdictTone, IconComponent> = {
+  danger: ShieldAlertIcon,
+  warning: WarningIcon,
+  notice: InfoIcon,
+  reassuring: SecurityIcon,
+  pending: WaitingIcon,
+};
+
+interface LinkVerdictBannerProps {
+  tone: VerdictTone;
+  title: ReactNode;
+  message: ReactNode;
+}
+
+/** What to make of a link or a certificate, in one look. */
+export function LinkVerdictBanner({ tone, title, message }: LinkVerdictBannerProps) {
+  const Icon = VERDICT_ICONS[tone];
+  return (
+    <div ref={comeIntoView} className={`links-verdict links-verdict--${tone}`} role="status">
+      <Icon className="links-verdict__icon" />
+      <span className="links-verdict__copy">
+        <strong>{title}</strong>
+        <span>{message}</span>
+      </span>
+    </div>
+  );
+}
