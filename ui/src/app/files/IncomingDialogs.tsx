@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { formatBytes } from '../kit/bytes.ts';
+import { ModalAbout } from '../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
-import { type IconComponent, ReceivedFileIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
+import { ReceivedFileIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
 import { toastStore } from '../kit/toast.ts';
 import { useStore } from '../store.ts';
 import type { IncomingTransfer } from './incomingTransfer.ts';
@@ -72,13 +72,13 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
         </>
       }
     >
-      <About icon={ReceivedFileIcon} kicker={t('files.consent.kicker')}>
+      <ModalAbout icon={ReceivedFileIcon} kicker={t('files.consent.kicker')}>
         {withValues(t('files.consent.body', { skipInterpolation: true }), {
           sender: senderName || t('files.anotherUser'),
           file: fileName ? t('files.consent.quotedFile', { name: shortenFileName(fileName) }) : t('files.panel.aFile'),
           size: formatBytes(size) || t('files.consent.unknownSize'),
         })}
-      </About>
+      </ModalAbout>
       <Place label={t('files.consent.saveTo')} path={folder || t('files.consent.noFolder')}>
         <ModalButton busy={picking} onClick={() => void change()}>
           {picking ? t('files.drive.opening') : t('files.consent.change')}
@@ -107,9 +107,9 @@ function TransferReceivedModal({ path, onClose }: { path: string; onClose: () =>
         </>
       }
     >
-      <About icon={SuccessIcon} tone="green" kicker={t('files.received.kicker')}>
+      <ModalAbout icon={SuccessIcon} tone="green" kicker={t('files.received.kicker')}>
         {t('files.received.success')}
-      </About>
+      </ModalAbout>
       <Place label={t('files.received.savedTo')} path={path} />
     </ModalDialog>
   );
@@ -124,29 +124,12 @@ function TransferAbortedModal({ reason, onClose }: { reason: string; onClose: ()
       onClose={onClose}
       actions={<ModalButton onClick={onClose}>{t('common.close')}</ModalButton>}
     >
-      <About icon={WarningIcon} tone="amber" kicker={t('files.aborted.kicker')}>
+      <ModalAbout icon={WarningIcon} tone="amber" kicker={t('files.aborted.kicker')}>
         {reason}
-      </About>
+      </ModalAbout>
     </ModalDialog>
   );
 }
-
-interface AboutProps {
-  icon: IconComponent;
-  tone?: string;
-  kicker: string;
-  children: ReactNode;
-}
-
-const About = ({ icon, tone, kicker, children }: AboutProps) => (
-  <div className="files-dialog__about">
-    <UiDisc icon={icon} tone={tone} glows={false} />
-    <div>
-      <small>{kicker}</small>
-      <p>{children}</p>
-    </div>
-  </div>
-);
 
 const Place = ({ label, path, children }: { label: string; path: string; children?: ReactNode }) => (
   <div className="files-dialog__place">

@@ -1,19 +1,18 @@
 import { useId } from 'react';
-import {
-  CheckIcon,
-  FileIcon,
-  type IconComponent,
-  SuccessIcon,
-  TransferIcon,
-  UserIcon,
-  WarningIcon,
-} from '../kit/icons.ts';
+import { CheckIcon, FileIcon, SuccessIcon, TransferIcon, UserIcon, WarningIcon } from '../kit/icons.ts';
 import { UiCard } from '../kit/page/Card.tsx';
+import { UiDisc } from '../kit/page/Marks.tsx';
+import { toneClass } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../kit/tool/Messages.tsx';
 import { LongList } from './LongList.tsx';
 
-export type PanelTone = 'active' | 'success' | 'problem';
+const TONES = {
+  active: { tone: 'cyan', Icon: TransferIcon },
+  success: { tone: 'green', Icon: SuccessIcon },
+  problem: { tone: 'red', Icon: WarningIcon },
+};
+export type PanelTone = keyof typeof TONES;
 
 export interface PanelItem {
   key: string;
@@ -46,23 +45,17 @@ export interface TransferPanelProps {
   actions: PanelAction[];
 }
 
-const ICONS: Record<PanelTone, IconComponent> = {
-  active: TransferIcon,
-  success: SuccessIcon,
-  problem: WarningIcon,
-};
-
 /** One transfer, from its beginning to its end. */
 export function TransferPanel(props: TransferPanelProps) {
   const { tone, busy = false, title, percent = null, status, note, itemsTitle, items = [], footer, actions } = props;
   const titleId = useId();
-  const Icon = ICONS[tone];
+  const { Icon, tone: colour } = TONES[tone];
   return (
-    <UiCard role="region" className={`files-panel files-panel--${tone}`} aria-labelledby={titleId}>
+    <UiCard role="region" className={`files-panel ${toneClass(colour)}`} aria-labelledby={titleId}>
       <header className="files-panel__head">
-        <span className="files-panel__disc">{busy ? <TkSpinner size={18} /> : <Icon size={18} />}</span>
+        <UiDisc Icon={busy ? TkSpinner : Icon} tone={colour} glows={false} />
         <h2 id={titleId}>{title}</h2>
-        {percent !== null && <span className="files-panel__percent">{percent}%</span>}
+        {percent !== null && <span className="files-panel__percent q-tinted">{percent}%</span>}
       </header>
       {(busy || percent !== null) && <TkProgress percent={percent} />}
       <div className="files-panel__words" role="status">
@@ -100,7 +93,7 @@ function TransferPanelItem({ item, done }: { item: PanelItem; done: boolean }) {
         <span title={item.label}>{item.label}</span>
         <TkProgress percent={item.percent} />
       </span>
-      <span className="files-panel__state">
+      <span className="files-panel__state q-tinted">
         {done && <CheckIcon size={14} />}
         {item.state}
       </span>

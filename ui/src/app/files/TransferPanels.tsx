@@ -1,3 +1,4 @@
+import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { formatBytes } from '../kit/bytes.ts';
 import { useStore } from '../store.ts';
@@ -55,6 +56,14 @@ function FailurePanel({ files: { direct, incoming } }: PanelProps) {
   );
 }
 
+const cancellingLook = (t: TFunction): TransferPanelProps => ({
+  tone: 'active',
+  busy: true,
+  title: t('files.panel.cancellingTitle'),
+  status: t('files.panel.cancellingStatus'),
+  actions: [{ label: t('files.panel.cancellingButton'), busy: true }],
+});
+
 function SendPanel({ files, onBrowse }: PanelProps) {
   const { t } = useTranslation();
   const isolate = useIsolation();
@@ -95,14 +104,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
       state: percent === null ? t('files.panel.sending') : `${percent}%`,
       actions: [cancel],
     },
-    cancelling: {
-      tone: 'active',
-      busy: true,
-      title: t('files.panel.cancellingTitle'),
-      status: t('files.panel.cancellingStatus'),
-      state: t('files.panel.cancelling'),
-      actions: [{ label: t('files.panel.cancellingButton'), busy: true }],
-    },
+    cancelling: { ...cancellingLook(t), state: t('files.panel.cancelling') },
     success: {
       tone: 'success',
       title: t('files.panel.receivedBy', { name }),
@@ -166,13 +168,7 @@ function ReceivePanel({ files: { incoming } }: PanelProps) {
       note: t('files.panel.receivingNote'),
       actions: [{ label: t('common.cancel'), onClick: () => incoming.tell({ type: 'cancel' }) }],
     },
-    cancelling: {
-      tone: 'active',
-      busy: true,
-      title: t('files.panel.cancellingTitle'),
-      status: t('files.panel.cancellingStatus'),
-      actions: [{ label: t('files.panel.cancellingButton'), busy: true }],
-    },
+    cancelling: cancellingLook(t),
     cancelled: {
       tone: 'problem',
       title: t('files.panel.cancelledTitle'),
