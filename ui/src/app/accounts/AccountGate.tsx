@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { clearTransferHistory, transferAccountKey } from '../files/transferHistory.ts';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
 import { AddIcon, DeleteIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
@@ -196,6 +197,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
       await (hasTunnel(root.network.getState()) ? end : end.catch(() => {}));
     }
     const list = await removeAccount(account);
+    clearTransferHistory(transferAccountKey(account));
     void clearZivraHistoryForAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });

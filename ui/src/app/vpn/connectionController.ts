@@ -673,11 +673,11 @@ export class ConnectionController implements NetworkRuntime {
     void this.#pollStatus({ onlyConnected: label !== 'DISCONNECTING' });
   }
 
-  /** They show on the network page only. */
+  /** They show on the network page, and the files page tells the company drive where a file comes from. */
   #followDetails() {
     const { key, connectionPayload: request } = this.#context;
     const { enabled, activePage } = this.#inputs;
-    const isWanted = enabled && activePage === 'network' && this.#state.label === 'CONNECTED';
+    const isWanted = enabled && ['network', 'files'].includes(activePage) && this.#state.label === 'CONNECTED';
     this.#details.follow(isWanted && request ? { key, request } : null);
   }
 
