@@ -173,6 +173,14 @@ test('nothing of the browser answers the keyboard', async () => {
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
 
+test('the dialog that chooses a file comes to the user', async () => {
+  await real.open('<label style="position: fixed; inset: 0"><input type="file"></label>');
+  await xdotool('mousemove', PLACE.x + 100, PLACE.y + 100, 'click', 1);
+  await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
+  await xdotool('key', 'Escape');
+  await eventually(async () => expect(await focusedTitle()).not.toBe('Open File'));
+});
+
 test('displays follow the panels of the desktop', async () => {
   const { displays } = real.platform;
   const screen = { x: 0, y: 0, width: 1600, height: 1000 };

@@ -59,14 +59,15 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       readProperty(connection, window, 'WM_CLASS'),
       readProperty(connection, window, 'WM_WINDOW_ROLE'),
     ]);
-    // Without a class it is too early to tell; without a role it is a dialog or a helper of the browser.
+    // Without a class it is too early to tell; without a role it is a dialog or a helper of the browser. The dialog
+    // that chooses files has one of the toolkit's.
     if (name.length === 0 || !undecided.has(window)) return;
     if (!name.includes(windowClass)) {
       undecided.delete(window);
       client.ChangeWindowAttributes(window, { eventMask: 0 });
       return;
     }
-    if (role.length === 0) return;
+    if (role.length === 0 || role.toString().startsWith('Gtk')) return;
     undecided.delete(window);
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
     client.ReparentWindow(window, garage, 0, 0);
