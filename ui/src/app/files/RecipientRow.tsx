@@ -19,6 +19,8 @@ interface RecipientRowProps {
 export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowProps) {
   const { t } = useTranslation();
   const { name, direct, drive, group } = item;
+  // People of the same name are numbered, and not always in the same order.
+  const detail = direct ? direct.email || direct.commonname : drive?.group;
   return (
     <button
       type="button"
@@ -34,7 +36,7 @@ export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowP
           <strong>{name}</strong>
           {recent && <UiChip tone="cyan">{t('files.filter.recent')}</UiChip>}
         </span>
-        {drive?.group && <span className="tk-row__detail">{drive.group}</span>}
+        {detail && detail !== name && <span className="tk-row__detail">{detail}</span>}
         {group && <span className="tk-row__detail">{t('files.count.users', counted(group.count))}</span>}
       </span>
       {direct?.external && <UiChip>{t('files.compose.external')}</UiChip>}
