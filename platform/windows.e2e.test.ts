@@ -173,6 +173,15 @@ test('nothing of the browser answers the keyboard', async () => {
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
 
+test('files can be chosen on a desktop that has no dialogs of its own', async () => {
+  const window = await real.open('', { bridge: true });
+  const chosen = real.platform.dialogs.openFiles({ window, filters: [{ name: 'Texts', extensions: ['txt'] }] });
+  await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
+  await xdotool('key', 'Escape');
+  expect(await chosen).toEqual([]);
+  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no dialog for that');
+});
+
 test('displays follow the panels of the desktop', async () => {
   const { displays } = real.platform;
   const screen = { x: 0, y: 0, width: 1600, height: 1000 };

@@ -134,7 +134,7 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
 
 test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('The desktop offers no file dialogs');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no dialog');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
