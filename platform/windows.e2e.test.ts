@@ -173,6 +173,17 @@ test('nothing of the browser answers the keyboard', async () => {
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
 
+test('a key that is held down presses a button once', async () => {
+  const window = await real.open(
+    '<button autofocus onkeydown="keys += 1" onclick="presses += 1">Press</button><script>keys = presses = 0</script>',
+  );
+  await eventually(async () => expect(await window.run('document.hasFocus()')).toBe(true));
+  await xdotool('keydown', 'Return');
+  await eventually(async () => expect(await window.run('keys')).toBeGreaterThan(2));
+  await xdotool('keyup', 'Return');
+  expect(await window.run('presses')).toBe(1);
+});
+
 test('files can be chosen on a desktop that has no dialogs of its own', async () => {
   const window = await real.open('', { bridge: true });
   const chosen = real.platform.dialogs.openFiles({ window, filters: [{ name: 'Texts', extensions: ['txt'] }] });

@@ -14,6 +14,15 @@ export function createDialogs(
   session: Promise<Bus | null>,
   windowId: (window: DesktopWindow) => Promise<number>,
 ): Dialogs {
+  const busy = new WeakSet<DesktopWindow>();
+  /** One dialog at a time for each window: it takes a moment to come, and an impatient second click gets none. */
+  async function oneFor(window: DesktopWindow | null | undefined, open: () => Promise<string[]>): Promise<string[]> {
+    if (!window) return open();
+    if (busy.has(window)) return [];
+    busy.add(window);
+    return open().finally(() => busy.delete(window));
+  }
+
   async function ask(member: 'OpenFile' | 'SaveFile', dialog: OpenDialog, more: Variants) {
     const bus = await session;
     if (!bus) throw new PlatformError(NO_DIALOGS);
@@ -25,14 +34,18 @@ export function createDialogs(
     return (results?.uris as string[] | undefined)?.map((uri) => fileURLToPath(uri)) ?? [];
   }
 
+  const openFiles: Dialogs['openFiles'] = ({ multiple = false, ...dialog }) =>
+    ask('OpenFile', dialog, { multiple: ['b', multiple] }).catch((error) => {
+      if (!dialog.window) throw error;
+      return chooseInBrowser(dialog.window, { ...dialog, multiple });
+    });
+  const openFolder = (dialog: OpenDialog) => ask('OpenFile', dialog, { directory: ['b', true] });
+  const saveFile = (dialog: OpenDialog) => ask('SaveFile', dialog, {});
+
   return {
-    openFiles: ({ multiple = false, ...dialog }) =>
-      ask('OpenFile', dialog, { multiple: ['b', multiple] }).catch((error) => {
-        if (!dialog.window) throw error;
-        return chooseInBrowser(dialog.window, { ...dialog, multiple });
-      }),
-    openFolder: async (dialog) => (await ask('OpenFile', dialog, { directory: ['b', true] }))[0] ?? null,
-    saveFile: async (dialog) => (await ask('SaveFile', dialog, {}))[0] ?? null,
+    openFiles: (dialog) => oneFor(dialog.window, () => openFiles(dialog)),
+    openFolder: async (dialog) => (await oneFor(dialog.window, () => openFolder(dialog)))[0] ?? null,
+    saveFile: async (dialog) => (await oneFor(dialog.window, () => saveFile(dialog)))[0] ?? null,
   };
 }
 

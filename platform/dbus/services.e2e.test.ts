@@ -166,10 +166,8 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
 
   const window = {} as Parameters<typeof dialogs.openFiles>[0]['window'];
   const filters = [{ name: 'Texts', extensions: ['txt'] }];
-  expect(await dialogs.openFiles({ window, multiple: true, filters })).toEqual([
-    '/home/ana/a b.txt',
-    '/home/ana/c.txt',
-  ]);
+  const clicks = [1, 2].map(() => dialogs.openFiles({ window, multiple: true, filters }));
+  expect(await Promise.all(clicks)).toEqual([['/home/ana/a b.txt', '/home/ana/c.txt'], []]);
   expect(asked).toEqual([
     ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.[tT][xX][tT]']]]] })],
   ]);
