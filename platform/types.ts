@@ -78,8 +78,8 @@ export interface WindowOptions {
   backgroundColor?: string;
   /** Default: the window shows itself when its first paint is ready. */
   show?: 'when-painted' | 'when-painted-without-focus' | 'never';
-  alwaysOnTop?: boolean;
-  onAllWorkspaces?: boolean;
+  /** Above full-screen windows too, and on every workspace. It has the pointer, but never the keyboard. */
+  overEverything?: boolean;
   skipTaskbar?: boolean;
   /** Kept above this window. */
   parent?: DesktopWindow;

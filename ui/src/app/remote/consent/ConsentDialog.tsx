@@ -64,7 +64,9 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
         <div>
           <small>{t(texts.kicker)}</small>
           <p>
-            <strong>{request.from_email || request.from_device_id || t('widgets.content.rdp.anotherUser')}</strong>{' '}
+            <strong dir="auto">
+              {request.from_email || request.from_device_id || t('widgets.content.rdp.anotherUser')}
+            </strong>{' '}
             {t(texts.body)}
           </p>
         </div>

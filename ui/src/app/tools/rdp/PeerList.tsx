@@ -209,8 +209,6 @@ function PeerAction({ peer, desktop, refusal, isFree }: PeerActionProps) {
 }
 
 function platformOf({ platform }: RdpPeer): 'windows' | 'linux' | 'macos' | undefined {
-  const name = String(platform ?? '')
-    .trim()
-    .toLowerCase();
+  const name = platform?.trim().toLowerCase();
   return (['windows', 'linux', 'macos'] as const).find((known) => known === name);
 }

@@ -34,6 +34,8 @@ export interface RemoteDesktopState
   /** Of the live session; empty when there is none. */
   sessionId: string;
   sessionType: SessionType;
+  /** In the live session this computer sees the other one, and not the other way round. */
+  isViewer: boolean;
   /** A cancel or an end is under way. */
   closing: boolean;
   favourites: string[];
@@ -63,6 +65,7 @@ const START: RemoteDesktopState = {
   livePeer: '',
   sessionId: '',
   sessionType: 'screen',
+  isViewer: false,
   closing: false,
   favourites: [],
   requestType: 'screen',
@@ -75,7 +78,7 @@ const START: RemoteDesktopState = {
   codeError: '',
 };
 
-const NO_SESSION = { sessionId: '', livePeer: '', sessionType: 'screen' } as const;
+const NO_SESSION = { sessionId: '', livePeer: '', sessionType: 'screen', isViewer: false } as const;
 const CODE_REFUSALS = ['access_code_rejected', 'unattended_off'];
 
 const log = createPageLog('rdp-widget');
@@ -143,8 +146,13 @@ export function createRemoteDesktop(clock: Clock) {
     logProbe(probe, willApply);
     change({ probe });
     if (!willApply) return;
-    if (probe.active) change({ sessionId: probe.sessionId, sessionType: sessionTypeOf(probe.sessionType) });
-    else change(NO_SESSION);
+    if (!probe.active) {
+      change(NO_SESSION);
+      return;
+    }
+    const { sessionId } = probe;
+    const { livePeer } = sessionId === state().sessionId ? state() : NO_SESSION;
+    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: probe.role === 'viewer' });
   }
 
   function logProbe(probe: RdpSessionProbe | null, willApply: boolean): void {
@@ -269,12 +277,14 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
     const sessionType = sessionTypeOf(session_type);
+    const livePeer = role === 'host' ? '' : state().pendingPeer;
     cancelled = false;
     codeRequestPeer = null;
     change({
       sessionId: String(session_id ?? ''),
       sessionType,
-      livePeer: role === 'host' ? '' : state().pendingPeer,
+      livePeer,
+      isViewer: role === 'viewer' || livePeer !== '',
       pendingPeer: '',
       status:
         sessionType === 'terminal'
