@@ -8,7 +8,7 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkStatus } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
-import { useStore } from '../../store.ts';
+import { endAll, useStore } from '../../store.ts';
 import { AccessCodeDialog } from './AccessCodeDialog.tsx';
 import { PeerList } from './PeerList.tsx';
 import { createRemoteDesktop, peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
@@ -21,10 +21,11 @@ import './rdp.css';
 export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [desktop] = useState(() => createRemoteDesktop(systemClock));
-  const [sharing] = useState(() => createSharingSettings(desktop));
+  const [sharing] = useState(() => createSharingSettings(desktop, systemClock));
   useEffect(() => {
-    sharing.load();
-    return desktop.start();
+    const closed = new AbortController();
+    void sharing.follow(closed.signal);
+    return endAll([desktop.start(), () => closed.abort()]);
   }, [desktop, sharing]);
   const state = useStore(desktop);
   const isWide = useWideLayout();
