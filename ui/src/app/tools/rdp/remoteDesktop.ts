@@ -170,8 +170,10 @@ export function createRemoteDesktop(clock: Clock) {
     const { peers, policyBlocked, terminalPolicyBlocked, components, diagnostics } = list;
     const brokerError = policyBlocked ? '' : rdpBrokerErrorText(t, list.error);
     const note = policyBlocked ? '' : list.note;
+    // A list that says nothing new is not drawn anew.
+    const isSame = JSON.stringify(peers) === JSON.stringify(state().peers);
     change({
-      peers,
+      peers: isSame ? state().peers : peers,
       policyBlocked,
       terminalPolicyBlocked,
       components,
