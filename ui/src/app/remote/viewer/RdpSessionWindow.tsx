@@ -73,7 +73,9 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
         {live && <span className="session-window__live">{t('widgets.content.rdp.live')}</span>}
         {live && viewOnly && <span>{t('widgets.content.rdpSession.viewOnly')}</span>}
         {verificationCode && (
-          <strong dir="ltr">{t('widgets.content.rdpSession.verificationCode', { code: verificationCode })}</strong>
+          <strong className="session-window__code" dir="ltr">
+            {t('widgets.content.rdpSession.verificationCode', { code: verificationCode })}
+          </strong>
         )}
         <TkButton variant="danger" className="session-window__end" onClick={endSession}>
           {t('widgets.content.rdpSession.endSession')}
