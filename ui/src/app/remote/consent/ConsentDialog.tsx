@@ -7,6 +7,7 @@ import { UiDisc } from '../../kit/page/Marks.tsx';
 import { classNames } from '../../kit/tones.ts';
 import { useStore } from '../../store.ts';
 import { sessionTypeOf } from '../remoteRequests.ts';
+import { requesterName } from '../sessionTexts.ts';
 import { type Consent, consentExpiresAt, consentSecondsLeft } from './consent.ts';
 import './consent.css';
 
@@ -64,10 +65,7 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
         <div>
           <small>{t(texts.kicker)}</small>
           <p>
-            <strong dir="auto">
-              {request.from_email || request.from_device_id || t('widgets.content.rdp.anotherUser')}
-            </strong>{' '}
-            {t(texts.body)}
+            <strong dir="auto">{requesterName(request) || t('widgets.content.rdp.anotherUser')}</strong> {t(texts.body)}
           </p>
         </div>
       </div>

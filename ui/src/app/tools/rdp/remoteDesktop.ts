@@ -14,7 +14,7 @@ import {
   type RdpSessionProbe,
   sessionTypeOf,
 } from '../../remote/remoteRequests.ts';
-import { rdpBrokerErrorText, rdpDenialText, rdpFailureText } from '../../remote/sessionTexts.ts';
+import { rdpBrokerErrorText, rdpDenialText, rdpFailureText, requesterName } from '../../remote/sessionTexts.ts';
 import { errorText } from '../../requests.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
@@ -370,6 +370,3 @@ export function createRemoteDesktop(clock: Clock) {
     showStatus: (status: string) => change({ status }),
   };
 }
-
-/** Who wanted something of this computer. */
-const requesterName = ({ from_email, from_device_id }: RdpSessionEvent): string => from_email || from_device_id || '';
