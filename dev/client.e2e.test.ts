@@ -40,6 +40,15 @@ test('goes on after the backend crashed', async () => {
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
 
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});
+
 test('keeps a password and a half-written note when the backend dies and the windows close', async () => {
   const { main, open, backend, windows } = await start('account');
   await open('widgets');

@@ -16,6 +16,9 @@ import type { Services } from './services.ts';
 import { createFileEncryption } from './tools/file-encryption.ts';
 import { createFileIntegrity } from './tools/file-integrity.ts';
 import { createToolFiles } from './tools/files.ts';
+import { createLinkChecks } from './tools/link-inspector.ts';
+import { createNetworkTests } from './tools/network-diagnostics.ts';
+import { createTlsInspection } from './tools/tls-inspector.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
@@ -37,6 +40,7 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const connectionRelay = createConnectionRelay(services);
   const zivraAccess = createZivraAccess(services, toolWindows);
 
   const showNativeNotification = createNativeNotifications(services, mainWindow);
@@ -67,15 +71,18 @@ export function createControllers(services: Services) {
     clipboard,
     createAccountGate(services),
     createAccountImages(services),
-    createConnectionRelay(services),
+    connectionRelay,
     createSecurityReminders(services, mainWindow),
     createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    createLinkChecks(),
     remoteSessions,
     createToolFiles(services),
     createFileEncryption(services),
     createFileIntegrity(),
+    createTlsInspection(),
+    createNetworkTests(services, connectionRelay),
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),

@@ -5,10 +5,7 @@ import type { Log, PageHandlers } from './services.ts';
 type OneOf<Known, Chosen extends Known> = Chosen;
 
 /** Channels whose features the host does not have yet. */
-type LaterChannel = OneOf<
-  RequestChannel | MessageChannel,
-  'link-follow' | 'link-look-up' | 'tools-inspect-tls' | 'tools-network-test' | 'qkd-prompt-response'
->;
+type LaterChannel = OneOf<RequestChannel | MessageChannel, 'qkd-prompt-response'>;
 
 type Channel = RequestChannel | MessageChannel;
 type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }

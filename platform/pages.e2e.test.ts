@@ -185,6 +185,16 @@ test('a frame from another site loads, and has no bridge', async () => {
   await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
 });
 
+test('only own pages may read the clipboard without asking the user', async () => {
+  const clipboard = `navigator.permissions.query({ name: 'clipboard-read' }).then(({ state }) => state)`;
+  const own = await real.open('own');
+  expect(await own.run(clipboard)).toBe('granted');
+  const loaded = next(own, 'load-finished');
+  own.load(address);
+  await loaded;
+  expect(await own.run(clipboard)).toBe('prompt');
+});
+
 test('each redirect is asked about before it is followed', async () => {
   const asked: string[] = [];
   const window = real.platform.createWindow({

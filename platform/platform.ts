@@ -8,6 +8,7 @@ import { createTray } from './dbus/tray.ts';
 import type { openWindow, WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
+import { createProxyFinder } from './proxy.ts';
 import { openScreenReader, sourceSwitch, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
@@ -122,6 +123,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     shell: createShell(session),
     clipboard: createClipboard(display),
     power: followPower(session, system),
+    findProxy: createProxyFinder(async () => [(await browser).devTools, await desktop.popups]),
     onRescaled: rescaled.subscribe,
     lost,
 

@@ -26,6 +26,11 @@ export interface Platform {
   readonly shell: DesktopShell;
   readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
+  /**
+   * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
+   * "PROXY proxy.example:8080;DIRECT". Rejects when that can't be told.
+   */
+  findProxy(address: string): Promise<string>;
 
   /** Makes a hidden window; it loads `url` at once. */
   createWindow(options: WindowOptions): DesktopWindow;

@@ -134,6 +134,7 @@ export function createFakePlatform(): FakePlatform {
       },
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    findProxy: async () => 'DIRECT',
     onRescaled: rescaled.subscribe,
     lost: new Promise((resolve) => {
       lose = resolve;

@@ -15,6 +15,7 @@ import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 import { answerForFiles, pretendLocker } from './pretendFiles.ts';
+import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -78,6 +79,7 @@ function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSoc
   for (const step of routeStatusMessage(message, Date.now())) {
     if ('send' in step) push(step.send, step.payload);
     else if (step.act === 'reloadMainWindow') location.reload();
+    else if (step.act === 'showLinkInspectorFor') push('inspect-link', { link: String(message.link) });
     else if (step.act === 'receiveZivraPolicy') zivra.receiveZivraPolicy(...step.args);
     else if (step.act === 'zivraLinkLost') zivra.zivraLinkLost();
   }
@@ -152,8 +154,14 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
   host('set-widget-host-page', () => ({ ...pinned }));
 
+  host('link-look-up', (name) => (name.startsWith('gone.') ? 'missing' : 'found'));
+  host('link-follow', (link) => ({ hops: [link, 'https://gifts.example.com/today'], incomplete: false }));
+
   host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
   host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
+  host('tools-inspect-tls', inspectSampleSite);
+  host('tools-network-test', ({ test }) => SAMPLE_CONNECTION[test]);
+
   host('open-system-settings', () => true);
 }
 

@@ -72,7 +72,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.link-inspector',
     ...onThisComputer,
     Icon: LinkInspectorIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./link-inspector/LinkInspectorTool.tsx')),
   },
   'file-transfer': {
     summaryKey: 'tools.summary.file-transfer',
@@ -114,13 +114,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.tls-inspector',
     ...onThisComputer,
     Icon: TlsInspectorIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./tls-inspector/TlsInspectorTool.tsx')),
   },
   'network-diagnostics': {
     summaryKey: 'tools.summary.network-diagnostics',
     ...onThisComputer,
     Icon: NetworkDiagnosticsIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./network-diagnostics/NetworkDiagnosticsTool.tsx')),
   },
 };
 export const toolRegistry: readonly ToolRegistryEntry[] = (Object.keys(TOOLS) as ToolId[]).map((id) => ({
