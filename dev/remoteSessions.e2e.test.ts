@@ -1,3 +1,5 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningClient, startClient } from './client.ts';
 import type { WindowDriver } from './windowDriver.ts';
@@ -12,6 +14,12 @@ async function windowAt(route: string): Promise<WindowDriver> {
   const find = () => client.windows().find(({ window }) => window.url.includes(route));
   await expect.poll(find, { timeout: 15_000 }).toBeDefined();
   return find() as WindowDriver;
+}
+
+/** The page may be at work before its window is on the screen. */
+async function hasKeyboard(title: string): Promise<void> {
+  const focused = () => promisify(execFile)('xdotool', ['getwindowfocus', 'getwindowname']);
+  await expect.poll(async () => (await focused()).stdout.trim(), { timeout: 15_000 }).toBe(title);
 }
 
 async function findBruno(): Promise<void> {
@@ -32,6 +40,7 @@ test("shows another computer's screen, and brings the keys and the pointer there
   await main.click('Request');
   const viewer = await windowAt('#/rdp/');
   await viewer.waitFor('Live');
+  await hasKeyboard('Orvex Remote Desktop');
   await viewer.click('.session-window__picture');
   await viewer.press('a');
   const input = async () =>
@@ -51,6 +60,7 @@ test('opens a command line on another computer, in its own colours', async () =>
   await main.click('Request');
   const terminal = await windowAt('#/term/');
   await terminal.waitFor('Welcome');
+  await hasKeyboard('Orvex Terminal');
   await terminal.type('echo hello');
   await terminal.press('Return');
   await terminal.waitFor('hello\nana@remote');
