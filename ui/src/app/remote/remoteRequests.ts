@@ -42,9 +42,7 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
   const answer = asRecord(body);
   if (!answer) {
     const shown = status || 'unknown';
-    throw new Error(
-      `The remote desktop backend returned an unexpected response (HTTP ${shown}). Check cnf\\error.log.`,
-    );
+    throw new Error(`The remote desktop backend returned an unexpected response (HTTP ${shown}). Check cnf/error.log.`);
   }
   const components = asRecord(answer.components);
   return {
