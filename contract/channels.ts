@@ -54,6 +54,7 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
   FileCryptoStartOptions,
   HashFileOptions,
@@ -62,10 +63,13 @@ import type {
   ImagesToPdfOptions,
   ImagesToPdfReply,
   LinkTrail,
+  NetworkTestId,
+  NetworkTestResult,
   PickFilesOptions,
   PickFolderOptions,
   SecurityReminderRequest,
   SecurityReminderState,
+  TlsAnswer,
   ToolReport,
   ZivraAccessState,
   ZivraChatReply,
@@ -118,6 +122,8 @@ export const bridgeMembers = {
   startAdAuth: message('trigger-ad-auth', of<() => void>()),
   getSecret: request('get-secret', of<() => string>()),
   getPort: request('get-port', of<() => number>()),
+  /** Whether what a page stores now reaches the disk. */
+  hasStorageRoom: request('has-storage-room', of<() => boolean>()),
   getToolPassPhrase: request('get-tool-pass-phrase', of<() => string>()),
 
   // The application and its main window
@@ -175,8 +181,11 @@ export const bridgeMembers = {
   hashFile: request('tools-hash-file', of<(options: HashFileOptions) => HashFileReply>()),
   cancelHash: request('tools-hash-cancel', of<(jobId: string) => boolean>()),
   onHashProgress: listener('tools-hash-progress', payload<HashProgressEvent>()),
-  inspectTls: request('tools-inspect-tls', of<(target: string) => ToolReport>()),
-  runNetworkTest: request('tools-network-test', of<(options: { test: string }) => ToolReport>()),
+  inspectTls: request('tools-inspect-tls', of<(site: string) => TlsAnswer>()),
+  runNetworkTest: request(
+    'tools-network-test',
+    of<(options: { test: NetworkTestId | 'serverInfo' }) => NetworkTestResult>(),
+  ),
   openSystemSettings: request('open-system-settings', of<(target: string) => boolean>()),
   getSystemSettingsTargets: request('get-system-settings-targets', of<() => string[]>()),
   setSecurityReminders: request(
@@ -224,6 +233,7 @@ interface SentMessages {
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+  'session-frames-taken': (taken: FramesTaken) => void;
 }
 
 /** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
@@ -252,9 +262,9 @@ interface OtherPushes {
   'inspect-link': { link: string };
   'open-encrypted-file': { path: string };
   'navigate-to-page': NavigateToPageEvent;
-  'rdp-frame': Record<string, unknown>;
-  'term-frame': Record<string, unknown>;
-  'oscreen-capture-control': Record<string, unknown> & { sessionId: string };
+  'rdp-frame': RdpFrameMessage;
+  'term-frame': TermFrameMessage;
+  'oscreen-capture-control': OScreenControlMessage;
 }
 
 // ---- What follows is derived from the table. ----

@@ -24,10 +24,12 @@ export interface FileFilter {
   extensions: string[];
 }
 export interface PickFileOptions {
+  title?: string;
   filters?: FileFilter[];
   defaultPath?: string;
 }
 export interface SaveTextFileOptions {
+  title?: string;
   defaultName?: string;
   filters?: FileFilter[];
   content?: string;

@@ -47,7 +47,8 @@ writeFileSync(
 PATH="$PATH:/usr/local/bin:/usr/bin"
 app=$(readlink -f "$0")
 app=\${app%/*}
-exec "$app/runtime/node" "$app/host/main.js" "$@"
+# Companies have certificate authorities of their own. The system's are read with the first connection that needs them.
+exec "$app/runtime/node" --use-system-ca "$app/host/main.js" "$@"
 `,
 );
 chmodSync(launcher, 0o755);

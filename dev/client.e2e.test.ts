@@ -1,9 +1,10 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { SceneName } from './backend/scenes.ts';
 import { type RunningClient, startClient } from './client.ts';
+import type { WindowDriver } from './windowDriver.ts';
 
 let client: RunningClient;
 const start = async (scene: SceneName) => {
@@ -37,6 +38,44 @@ test('goes on after the backend crashed', async () => {
   await main.click('Clear all');
   await main.waitUntilGone('Clear all');
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
+});
+
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});
+
+test('keeps a password and a half-written note when the backend dies and the windows close', async () => {
+  const { main, open, backend, windows } = await start('account');
+  await open('widgets');
+  await main.click('.tools-tile--password-vault .tools-tile__open');
+  await main.click('Add password');
+  await backend.rule({ on: '/widgets/entries', times: 1, reply: 'late-crash' });
+  await main.type('bank.example\t\tsecret\n');
+  await main.waitFor('1 password');
+
+  await main.window.run(`desktopBridge.openWidget('secure-notes')`);
+  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  const notes = () => windows()[1] as WindowDriver;
+  await notes().click('Add note');
+  await notes().type('half a thought');
+  await notes().waitFor('14 characters');
+  await main.click('Home');
+  main.window.hide();
+  await vi.waitFor(() => expect(windows()).toHaveLength(1), 10_000);
+  main.window.show();
+  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await notes().waitFor('14 characters');
+  await notes().click('Save');
+  await notes().waitFor('1 note');
+
+  await main.click('Tools');
+  await main.waitFor('1 note');
+  expect(await main.window.run(`Object.keys(localStorage).filter((key) => key.startsWith('vxr.'))`)).toEqual([]);
 });
 
 test('locks a file that the desktop hands over, and opens it again', async () => {
@@ -84,4 +123,15 @@ test('brings a question to the company, and the answer into every window', async
   await expect.poll(() => windows().length).toBe(2);
   await windows()[1]?.waitFor('212 GB');
   expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
+});
+
+test("asks about a colleague's file on any page, and takes it in", async () => {
+  const { main, open, backend } = await start('account');
+  await open('network');
+  await main.click('.power-button');
+  await main.waitFor('Connection successful.');
+  await backend.files.offer('Grace Okafor', 'Plan.pdf', 1000);
+  await main.waitFor('wants to send you "Plan.pdf" with size 1000 B');
+  await main.click('Yes');
+  await main.waitFor('/Plan.pdf');
 });

@@ -89,7 +89,7 @@ export function openPrivateFolder(path: string): void {
  * written there, the client makes do with a folder that lasts as long as the session.
  */
 export function pageStorageDir(home: string, sessionFolder: string | null): string {
-  const folder = join(home, 'Orvex Client');
+  const folder = lastingPageStorage(home);
   const old = join(home, 'orvex-client-linux');
   try {
     if (existsSync(old) && !existsSync(folder)) renameSync(old, folder);
@@ -98,6 +98,11 @@ export function pageStorageDir(home: string, sessionFolder: string | null): stri
   }
   return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
 }
+
+const lastingPageStorage = (home: string) => join(home, 'Orvex Client');
+
+/** Whether what pages store now outlives the session. */
+export const hasPageStorageRoom = (home: string): boolean => hasRoom(lastingPageStorage(home));
 
 /** Disks are full, read-only or used up to the user's share: only writing shows it. */
 function hasRoom(folder: string): boolean {

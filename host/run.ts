@@ -16,18 +16,23 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     windows: () => [
       ...(mainWindow.window ? [mainWindow.window] : []),
       ...toolWindows.windows.map((tool) => tool.window),
+      ...remoteSessions.windows,
     ],
     beforeQuit() {
+      void clipboard.clearCopiedSecret();
       toolWindows.hideAllWidgetWindows();
       pushSockets.closeSocketServers();
       backend.stop();
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const controllers = createControllers(services);
+  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
+  const { pushSockets, pushRouter, incomingTransfers } = controllers;
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();
+  void incomingTransfers.startQkdPromptSocketServer();
   try {
     registerChromeNativeHost(services, backend.resolveCommand());
   } catch (error) {

@@ -8,13 +8,24 @@ import type { Feature, NamesIn, PartsOf } from './feature.ts';
 import * as features from './features.ts';
 import { type Rule, takeRule } from './rules.ts';
 import { type SceneName, setScene } from './scenes.ts';
-import { type Disk, type FileLocker, type PushSocket, Refusal, type Store, type World } from './world.ts';
+import {
+  type Ask,
+  type Dial,
+  type Disk,
+  type FileLocker,
+  type PushSocket,
+  Refusal,
+  type Store,
+  type World,
+} from './world.ts';
 
 export interface SimulationOptions {
   clock: Clock;
   disk: Disk;
   locker: FileLocker;
   push(socket: PushSocket, message: BackendRecord): void;
+  ask: Ask;
+  dial: Dial;
   /** Ends the backend as a real one that crashes. */
   crash(error: string, request: string): void;
   scene: SceneName;

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
@@ -37,4 +37,10 @@ test('a text is saved where the user says, and nowhere when the user cancels', a
   expect(await requests['save-text-file'](page, { content: 'a;b' })).toEqual({ path });
   expect(readFileSync(path, 'utf8')).toBe('a;b');
   expect(await requests['save-text-file'](page, {})).toEqual({ error: expect.stringContaining('EISDIR') });
+
+  // What cannot be written leaves the older file alone.
+  services.platform.dialogAnswers.push([path]);
+  mkdirSync(`${path}.${process.pid}.part`);
+  expect(await requests['save-text-file'](page, { content: 'new' })).toHaveProperty('error');
+  expect(readFileSync(path, 'utf8')).toBe('a;b');
 });

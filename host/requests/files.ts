@@ -1,4 +1,4 @@
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   PickFileOptions,
@@ -26,24 +26,27 @@ export function createFileRequests(
     }
   }
 
-  async function saveTextFile({ defaultName, filters, content }: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
+  async function saveTextFile(options: SaveTextFileOptions = {}): Promise<TextFileSaveReply> {
+    const { title, defaultName, filters, content } = options;
     try {
       const path = await dialogs.saveFile({
         window: mainWindow.window,
+        title,
         defaultPath: join(shell.folder('downloads'), defaultName || 'export.csv'),
         filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
       });
       if (!path) return { canceled: true };
-      await writeFile(path, content ?? '');
+      await replaceFile(path, content ?? '');
       return { path };
     } catch (error) {
       return { error: (error as Error).message };
     }
   }
 
-  async function pickFile({ filters = [], defaultPath }: PickFileOptions = {}): Promise<string> {
+  async function pickFile({ title, filters = [], defaultPath }: PickFileOptions = {}): Promise<string> {
     const [path = ''] = await dialogs.openFiles({
       window: mainWindow.window,
+      title,
       filters,
       defaultPath: defaultPath || shell.folder('home'),
     });
@@ -69,4 +72,16 @@ export function createFileRequests(
       },
     } satisfies PageHandlers,
   };
+}
+
+/** A full disk leaves an older file as it was. Only the user may read the new one: it can hold passwords. */
+async function replaceFile(path: string, content: string): Promise<void> {
+  const unfinished = `${path}.${process.pid}.part`;
+  try {
+    await writeFile(unfinished, content, { mode: 0o600 });
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {});
+    throw error;
+  }
 }

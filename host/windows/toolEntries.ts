@@ -1,11 +1,13 @@
 import type { EndpointResponse } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
 import { textOf } from '../fields.ts';
+import { hasPageStorageRoom } from '../paths.ts';
 import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
-/** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
-export function createToolEntryRequests({ backend, settings, broadcastToRenderer }: Services) {
+/** What the pages of the tools ask about their entries. */
+export function createToolEntryRequests({ backend, paths, settings, broadcastToRenderer }: Services) {
+  /** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
   async function clearWidgetData(toolId: unknown): Promise<boolean> {
     const widgetId = textOf(toolId).trim();
     if (!widgetId) return false;
@@ -20,6 +22,8 @@ export function createToolEntryRequests({ backend, settings, broadcastToRenderer
     handlers: {
       requests: {
         'clear-widget-data': (_from, toolId) => clearWidgetData(toolId),
+        // The browser writes in its own time, and says nothing when the disk is full.
+        'has-storage-room': () => hasPageStorageRoom(paths.configHome),
         'get-tool-pass-phrase': () => settings.toolPassPhrase ?? '',
       },
     } satisfies PageHandlers,

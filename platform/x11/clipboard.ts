@@ -1,5 +1,6 @@
+import type { XEvent } from 'x11';
 import type { Clipboard } from '../types.ts';
-import { eventMask, readProperty, type XConnection } from './connection.ts';
+import { readProperty, type XConnection } from './connection.ts';
 
 /** Programs that hold the clipboard answer at once, or not at all. */
 const ANSWER_MS = 1000;
@@ -7,34 +8,39 @@ const ANSWER_MS = 1000;
 /** The display's clipboard, which can be read and emptied whatever window has the focus. */
 export function createClipboard(connection: XConnection): Clipboard {
   const { client, root, atoms } = connection;
-  const { CLIPBOARD, CLIPBOARD_TEXT, UTF8_STRING } = atoms;
-  const reader = client.AllocID();
-  client.CreateWindow(reader, root, -10, -10, 1, 1, 0, 0, 0, 0, { eventMask: eventMask.property });
+  const { CLIPBOARD, CLIPBOARD_TEXT, TARGETS, ATOM, UTF8_STRING } = atoms;
+  const ours = client.AllocID();
+  client.CreateWindow(ours, root, -10, -10, 1, 1, 0, 0, 0, 0, {});
+  client.on('event', (event) => {
+    if (event.name === 'SelectionRequest' && event.owner === ours) handOutNothing(event);
+  });
+
+  /** Whoever asks for the clipboard gets an empty text. */
+  function handOutNothing({ requestor = 0, selection = 0, target = 0, property = 0, time = 0 }: XEvent): void {
+    const place = property || target;
+    if (target === TARGETS) client.ChangeProperty(0, requestor, place, ATOM, 32, [TARGETS, UTF8_STRING]);
+    else client.ChangeProperty(0, requestor, place, target, 8, Buffer.alloc(0));
+    const answer = { name: 'SelectionNotify', requestor, selection, target, property: place, time } as const;
+    client.SendEvent(requestor, false, 0, answer);
+  }
 
   return {
-    async readText() {
-      client.ConvertSelection(reader, CLIPBOARD, UTF8_STRING, CLIPBOARD_TEXT, 0);
-      const text = await arrival();
-      client.DeleteProperty(reader, CLIPBOARD_TEXT);
-      return text;
-    },
-    // A clipboard that nobody holds is empty.
-    clear: () => client.SetSelectionOwner(0, CLIPBOARD, 0),
+    readText: () =>
+      new Promise((resolve) => {
+        const end = () => {
+          clearTimeout(timer);
+          client.off('event', onEvent);
+          resolve(readProperty(connection, ours, 'CLIPBOARD_TEXT').then(String));
+        };
+        const timer = setTimeout(end, ANSWER_MS);
+        const onEvent = ({ name, requestor }: XEvent) => {
+          if (name === 'SelectionNotify' && requestor === ours) end();
+        };
+        client.on('event', onEvent);
+        client.DeleteProperty(ours, CLIPBOARD_TEXT);
+        client.ConvertSelection(ours, CLIPBOARD, UTF8_STRING, CLIPBOARD_TEXT, 0);
+      }),
+    // Left to nobody, a clipboard manager would put back what was there.
+    clear: () => client.SetSelectionOwner(ours, CLIPBOARD, 0),
   };
-
-  /** What its holder puts down for us. */
-  function arrival(): Promise<string> {
-    return new Promise((resolve) => {
-      const end = async () => {
-        clearTimeout(timer);
-        client.off('event', onEvent);
-        resolve((await readProperty(connection, reader, 'CLIPBOARD_TEXT')).toString());
-      };
-      const timer = setTimeout(end, ANSWER_MS);
-      const onEvent = ({ name, wid, atom }: { name: string; wid: number; atom?: number }) => {
-        if (name === 'PropertyNotify' && wid === reader && atom === CLIPBOARD_TEXT) void end();
-      };
-      client.on('event', onEvent);
-    });
-  }
 }

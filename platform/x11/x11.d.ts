@@ -12,6 +12,12 @@ declare module 'x11' {
     width?: number;
     height?: number;
     overrideRedirect?: boolean | number;
+    owner?: number;
+    requestor?: number;
+    selection?: number;
+    target?: number;
+    property?: number;
+    time?: number;
   }
   export interface Property {
     type: number;
@@ -103,6 +109,14 @@ declare module 'x11' {
       eventMask: number,
       event:
         | { name: 'UnmapNotify'; event: number; wid: number; fromConfigure: boolean }
+        | {
+            name: 'SelectionNotify';
+            requestor: number;
+            selection: number;
+            target: number;
+            property: number;
+            time: number;
+          }
         | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number },
     ): void;
     require(extension: 'composite', answer: Answer<Composite>): void;

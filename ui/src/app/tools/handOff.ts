@@ -24,8 +24,11 @@ function createHandOff() {
 
 /** For the link inspector. */
 export const linkHandOff = createHandOff();
+/** The host of a site for the TLS inspector. */
+export const tlsHandOff = createHandOff();
 /** The path of a file for file encryption. */
 export const fileHandOff = createHandOff();
 
 export const requestLinkInspection = linkHandOff.request;
+export const requestTlsInspection = tlsHandOff.request;
 export const requestFileEncryption = fileHandOff.request;

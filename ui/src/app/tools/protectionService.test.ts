@@ -84,6 +84,8 @@ test('answers that lack fields read as empty ones', async () => {
   expect(await fetchPcScanSchedule()).toEqual({ enabled: true, intervalHours: 24, mode: 'quick' });
   fake.backend(RUNS, { entries: 'none', total: 7 });
   expect(await fetchPcScanRuns(20)).toEqual({ entries: [], total: 7, offset: 0 });
+  fake.backend(RUNS, { entries: [{ id: 'r', filesScanned: null }, null] });
+  expect((await fetchPcScanRuns()).entries).toEqual([{ id: 'r' }]);
   fake.backend('/widgets/protection-rules/history', {});
   await fetchProtectionHistory();
   await fetchProtectionHistory(20, 'HIGH');

@@ -18,7 +18,11 @@ export interface PagedEntries<Entry> {
 export type SentEntry<Entry> = Partial<Entry>;
 
 export const readEntries = <Entry>(entries: unknown): SentEntry<Entry>[] =>
-  Array.isArray(entries) ? entries.filter((entry) => asRecord(entry) !== null) : [];
+  Array.isArray(entries) ? entries.filter((entry) => asRecord(entry) !== null).map(withoutNulls<Entry>) : [];
+
+/** What the backend has no value for may come as null, or not at all. */
+const withoutNulls = <Entry>(entry: object) =>
+  Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== null)) as SentEntry<Entry>;
 
 export const readPage = <Entry>(answer: Partial<Record<'entries' | 'total' | 'offset', unknown>>) => ({
   entries: readEntries<Entry>(answer.entries),

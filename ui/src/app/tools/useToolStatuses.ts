@@ -1,14 +1,18 @@
 import { useEffect, useState } from 'react';
+import { createEntryStore, type EntryToolId } from './entries/entryStore.ts';
 import { fetchPcScanStatus } from './pc-scan/pcScanRequests.ts';
 import {
   fetchProtectionCategories,
   fetchProtectionStats,
   REALTIME_PROTECTION_FEATURE,
 } from './protection-rules/protectionRulesRequests.ts';
-import { loadWidgetEntries } from './toolEntries.ts';
 import type { ToolStatuses } from './toolStatus.ts';
 
-const countEntries = async (toolId: string) => ({ count: (await loadWidgetEntries(toolId)).length });
+async function countEntries(toolId: EntryToolId) {
+  const entries = createEntryStore(toolId);
+  if (!(await entries.load())) throw new Error('Nobody could say.');
+  return { count: entries.getState()?.length ?? 0 };
+}
 
 async function readProtection() {
   const { enrolled, features } = await fetchProtectionCategories();

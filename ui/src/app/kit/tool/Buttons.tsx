@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { BrowserExtensionIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 import { TkSpinner } from './Messages.tsx';
@@ -52,7 +52,7 @@ interface TkHeaderButtonProps {
   icon: IconComponent;
   /** The button's name and tooltip. */
   label: string;
-  onClick: () => void;
+  onClick: (event: MouseEvent<HTMLButtonElement>) => void;
   disabled?: boolean;
   variant?: 'glow' | 'outline';
 }

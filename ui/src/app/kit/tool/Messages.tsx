@@ -44,16 +44,23 @@ const TOAST_ICONS: Record<string, IconComponent> = { success: CheckIcon, info: I
 interface TkToastProps {
   message?: string;
   tone?: 'success' | 'info' | 'error' | (string & {});
+  /** A way to take it back, for as long as the toast stands. */
+  action?: { label: string; onClick: () => void } | undefined;
 }
 
 /** The body of a toast. A tool may place one in its own area, where it floats near the bottom. */
-export function TkToast({ message, tone = 'success' }: TkToastProps) {
+export function TkToast({ message, tone = 'success', action }: TkToastProps) {
   if (!message) return null;
   const Icon = TOAST_ICONS[tone] ?? CheckIcon;
   return (
     <div className={`tk-toast tk-toast--${tone}`} role="status">
       <Icon />
       <span>{message}</span>
+      {action && (
+        <button type="button" className="tk-toast__action" onClick={action.onClick}>
+          {action.label}
+        </button>
+      )}
     </div>
   );
 }

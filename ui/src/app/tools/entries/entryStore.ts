@@ -41,6 +41,9 @@ export interface EntryStore extends Readable<Entries | null> {
   follow(): () => void;
 }
 
+/** The page's storage takes everything, but a full disk forgets it. */
+const hasRoom = async () => (await globalThis.desktopBridge?.hasStorageRoom?.().catch(() => true)) ?? true;
+
 export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClock): EntryStore {
   const shown = createStore<Entries | null>(null);
   /** The list as all windows had it last, without the changes below. */
@@ -107,12 +110,12 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   }
 
   let next: Promise<boolean> | null = null;
-  /** An exchange that still waits for its turn takes along whatever comes until then. */
+  /** An exchange that still waits for its turn takes along whatever comes until then. Never rejects. */
   const synchronise = () => {
     next ??= inTurnWithBackend(() => {
       next = null;
       return exchange();
-    });
+    }).catch(() => false);
     return next;
   };
 
@@ -137,8 +140,8 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
         }
       });
       const synchronised = synchronise();
-      if (!isWritten && !(await synchronised))
-        throw new Error('Neither the backend nor the page could keep the change.');
+      const isSafe = isWritten && (await hasRoom());
+      if (!isSafe && !(await synchronised)) throw new Error('Neither the backend nor the page could keep the change.');
     },
     clear: () =>
       inTurnWithBackend(async () => {

@@ -1,3 +1,5 @@
-/** Does the work once no other window of the client is at work under this name. */
-export const inTurn = <T>(name: string, work: () => T | Promise<T>): Promise<T> =>
-  navigator.locks.request(`orvex.${name}`, work) as Promise<T>;
+/** Does the work once no other window of the client is at work under this name, and never before the caller goes on. */
+export async function inTurn<T>(name: string, work: () => T | Promise<T>): Promise<T> {
+  await null;
+  return (await navigator.locks.request(`orvex.${name}`, work)) as T;
+}

@@ -21,8 +21,8 @@ interface PcScanFindingRowProps {
   finding: Finding;
   selected: boolean;
   onToggle: () => void;
-  /** Findings are being dealt with. */
-  busy: boolean;
+  /** What is being done to findings. */
+  acting: PcScanFindingAction | null;
   asksForTrust: boolean;
   onAskForTrust: (asks: boolean) => void;
   onTrust: () => void;
@@ -30,7 +30,7 @@ interface PcScanFindingRowProps {
 
 /** A finding that waits for the user's decision. */
 export function PcScanFindingRow(props: PcScanFindingRowProps) {
-  const { finding, selected, onToggle, busy, asksForTrust, onAskForTrust, onTrust } = props;
+  const { finding, selected, onToggle, acting, asksForTrust, onAskForTrust, onTrust } = props;
   const t = useScanText();
   const { path = '', reason, source, verdict } = finding;
   const title = fileTitle(path);
@@ -56,7 +56,7 @@ export function PcScanFindingRow(props: PcScanFindingRowProps) {
               <p ref={showWhole}>
                 <strong>{t('neverScanAgainTitle')}</strong> {t('neverScanAgainBody')}
               </p>
-              <TkButton variant="danger" disabled={busy} onClick={onTrust}>
+              <TkButton variant="danger" busy={acting === 'trust'} disabled={acting !== null} onClick={onTrust}>
                 {t('yesTrustIt')}
               </TkButton>
               <TkButton variant="ghost" onClick={() => onAskForTrust(false)}>

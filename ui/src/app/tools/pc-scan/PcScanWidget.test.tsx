@@ -79,6 +79,18 @@ test('nobody says that there are no threats before the findings were read', asyn
   expect(screen.queryByText(/No Threats|Threats Handled/)).toBeNull();
 });
 
+test('a check that was broken off without a finding says nothing of the computer', async () => {
+  const brokenOff = { ...run, id: 'c', state: 'cancelled', findingsCount: 0 };
+  fake.backend('/widgets/pc-scan/runs', (request: EndpointRequest) => pageOf([brokenOff, run], request));
+  await open();
+  screen.getByText('3 Threats Found');
+  cleanup();
+  fake.backend('/widgets/pc-scan/runs', (request: EndpointRequest) => pageOf([brokenOff], request));
+  await open();
+  screen.getByText('No Check Yet');
+  await press('History');
+});
+
 test('what can be dealt with is, and the rest says why not', async () => {
   findings = [file('a'), file('locked'), file('b'), file('python', { source: 'proc' })];
   await open();

@@ -53,7 +53,7 @@ export function ResultsView({ scan, onBack }: ScanViewProps) {
             finding={finding}
             selected={selection.has(id)}
             onToggle={() => scan.toggle(id)}
-            busy={acting !== null}
+            acting={acting}
             asksForTrust={trusting === id}
             onAskForTrust={(asks) => setTrusting(asks ? id : '')}
             onTrust={() => apply([finding], 'trust')}

@@ -55,11 +55,25 @@ export function SetUpView({ scan, onBack }: ScanViewProps) {
 
 function LatestCheck({ scan }: { scan: PcScanController }) {
   const t = useScanText();
-  const { latest, schedule } = useStore(scan.state);
+  const { latest, runs, schedule } = useStore(scan.state);
   const meta = schedule && scheduleNote(schedule, t);
+  const history = (
+    <TkTextButton icon={HistoryIcon} onClick={scan.showHistory}>
+      {t('history')}
+    </TkTextButton>
+  );
   if (latest === undefined) return <TkStatus Icon={PcScanIcon} title={t('title')} meta={meta} />;
   if (latest === null) {
-    return <TkStatus tone="ok" Icon={SecurityIcon} title={t('noCheckYet')} sub={t('noCheckYetSub')} meta={meta} />;
+    return (
+      <TkStatus
+        tone="ok"
+        Icon={SecurityIcon}
+        title={t('noCheckYet')}
+        sub={t('noCheckYetSub')}
+        meta={meta}
+        action={runs?.total ? history : undefined}
+      />
+    );
   }
   const { id = '', findingsCount: count = 0 } = latest;
   const about = { sub: lastCheckLine(latest), meta };
@@ -75,19 +89,7 @@ function LatestCheck({ scan }: { scan: PcScanController }) {
       />
     );
   }
-  return (
-    <TkStatus
-      tone="ok"
-      Icon={SecurityIcon}
-      title={t('pcProtected')}
-      {...about}
-      action={
-        <TkTextButton icon={HistoryIcon} onClick={scan.showHistory}>
-          {t('history')}
-        </TkTextButton>
-      }
-    />
-  );
+  return <TkStatus tone="ok" Icon={SecurityIcon} title={t('pcProtected')} {...about} action={history} />;
 
   function lastCheckLine({ mode, startedAt, findingsCount = 0 }: Run): string {
     const result = findingsCount > 0 ? t('findingsCount', counted(findingsCount)) : t('noThreatsShort');

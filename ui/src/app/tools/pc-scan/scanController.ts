@@ -28,6 +28,9 @@ import {
 const PC_SCAN_STATUS_POLL_MS = 1500;
 
 export type Run = SentEntry<PcScanRun>;
+
+/** A check that was broken off may have looked at nothing; only what it found counts. */
+const isTelling = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
 export type Finding = SentEntry<PcScanFinding>;
 
 /** A run whose findings are shown. */
@@ -46,7 +49,7 @@ export interface PcScanState {
   status: PcScanStatus | null;
   schedule: PcScanSchedule | null;
   runs: ListPage<Run> | null;
-  /** The newest run of all; null when there is none. */
+  /** The newest run that tells how the computer is doing; null when there is none. */
   latest?: Run | null;
   /** The type of the next check, once the user or the schedule has said it. */
   mode: PcScanMode | null;
@@ -162,7 +165,7 @@ export class PcScanController {
     const round = ++this.#rounds.runs;
     const runs = await this.failures.attempt('runs', () => readListPage(fetchPcScanRuns, page));
     if (!runs || round !== this.#rounds.runs) return;
-    this.#change({ runs, ...(runs.page === 0 && { latest: runs.entries[0] ?? null }) });
+    this.#change({ runs, ...(runs.page === 0 && { latest: runs.entries.find(isTelling) ?? null }) });
   };
 
   showHistory = (): void => this.#change({ showsHistory: true, opened: null });

@@ -84,6 +84,11 @@ test('a change waits for its answer by itself, and shows what the backend then s
 });
 
 test('all is quiet only when the backend says so', async () => {
+  await open();
+  await press('tab', 'Quarantine');
+  expect(screen.getByRole('tablist').closest('.tk-tool')?.lastElementChild?.textContent).toMatch(/put it back\.$/);
+  cleanup();
+
   for (const list of ['stats', 'quarantine', 'trust', 'history']) fake.backend(`${PATH}/${list}`, failed(500, list));
   await open();
   for (const tab of ['Rules', 'Activity', 'Quarantine', 'Trusted']) {

@@ -35,7 +35,7 @@ type SeverityLevel = keyof typeof LEVEL_LABELS;
 /** What is unknown counts as low. */
 export function severityLevel(severity: unknown): SeverityLevel {
   const level = String(severity).toLowerCase();
-  return level in LEVEL_LABELS ? (level as SeverityLevel) : 'low';
+  return Object.hasOwn(LEVEL_LABELS, level) ? (level as SeverityLevel) : 'low';
 }
 
 export const severityLabel = (severity: unknown, t: ProtectionText): string =>

@@ -30,11 +30,18 @@ const PARTS: Components = {
 /** Markdown, as the assistant writes it. HTML in it stays text. */
 export const Answer = memo(({ text }: { text: string }) => (
   <div className="zivra-answer" dir="auto">
-    <Markdown remarkPlugins={PLUGINS} components={PARTS}>
-      {text}
-    </Markdown>
+    {formatted(text)}
   </div>
 ));
+
+/** What is nested too deeply to be drawn stands as it was written: the conversation has to open again. */
+function formatted(text: string): ReactNode {
+  try {
+    return Markdown({ remarkPlugins: PLUGINS, components: PARTS, children: text });
+  } catch {
+    return text;
+  }
+}
 
 /** Opens in the user's browser. */
 function WebLink({ address, children }: { address: string; children: ReactNode }) {

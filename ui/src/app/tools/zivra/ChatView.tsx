@@ -20,7 +20,7 @@ const NO_MESSAGES: readonly never[] = [];
 export function ChatView({ zivra }: { zivra: ZivraController }) {
   const { t } = useTranslation();
   const state = useStore(zivra.state);
-  const { conversations, currentId, asking } = state;
+  const { conversations, currentId, draft, asking } = state;
   const [hasMenu, setHasMenu] = useState(false);
   const closeMenu = useCallback(() => setHasMenu(false), []);
   const messages = conversations?.find(({ id }) => id === currentId)?.messages ?? NO_MESSAGES;
@@ -52,7 +52,13 @@ export function ChatView({ zivra }: { zivra: ZivraController }) {
       ) : (
         <Messages key={currentId} zivra={zivra} state={state} messages={messages} isAsking={isAsking} />
       )}
-      <Composer conversationId={currentId} onSend={zivra.send} {...useComposerWords(state)} />
+      <Composer
+        conversationId={currentId}
+        text={draft}
+        onWrite={zivra.write}
+        onSend={zivra.send}
+        {...useComposerWords(state)}
+      />
       {hasMenu && <ZivraMenu zivra={zivra} onClose={closeMenu} />}
     </section>
   );

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useFocusAfterWork } from '../../kit/cursor.ts';
 import { SendIcon } from '../../kit/icons.ts';
@@ -6,6 +6,8 @@ import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 
 interface ComposerProps {
   conversationId: string;
+  text: string;
+  onWrite: (text: string) => void;
   placeholder: string;
   /** The line below the field. */
   note: string;
@@ -13,20 +15,20 @@ interface ComposerProps {
   onSend: (question: string) => void;
 }
 
-export function Composer({ conversationId, placeholder, note, disabled, onSend }: ComposerProps) {
+export function Composer({ conversationId, text, onWrite, placeholder, note, disabled, onSend }: ComposerProps) {
   const { t } = useTranslation();
-  const [text, setText] = useState('');
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusAfterWork(disabled);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the cursor goes along into another conversation
-  useEffect(() => field.current?.focus(), [conversationId]);
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.setSelectionRange(text.length, text.length);
+  }, [conversationId]);
 
   const question = text.trim();
   const canSend = !disabled && question !== '';
   const send = () => {
-    if (!canSend) return;
-    setText('');
-    onSend(question);
+    if (canSend) onSend(question);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     // An input method takes Enter for itself.
@@ -45,7 +47,7 @@ export function Composer({ conversationId, placeholder, note, disabled, onSend }
           placeholder={placeholder}
           aria-label={placeholder}
           disabled={disabled}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => onWrite(event.target.value)}
           onKeyDown={onKeyDown}
         />
         <TkIconButton icon={SendIcon} label={t('tools.zivra.send')} disabled={!canSend} onClick={send} />

@@ -121,8 +121,9 @@ test('a late answer goes to the conversation that asked, or nowhere', async () =
     return zivra.send(question);
   };
   const first = ask('Slow');
+  zivra.write('For this company alone');
   await switchTo({ ...GRANTED, accountKey: 'ana@other.example|other' });
-  expect(zivra.state.getState().asking).toBeNull();
+  expect(zivra.state.getState()).toMatchObject({ asking: null, draft: '' });
   answer(says('Late', { event: 'proposal', data: { capability: 'scan.cancel' } }));
   await first;
   await settle();
@@ -264,4 +265,9 @@ test('an answer loads nothing, runs nothing, and opens only web addresses, in th
   expect(links.map(({ textContent }) => textContent)).toEqual(['web']);
   if (links[0]) fireEvent.click(links[0]);
   expect(open).toHaveBeenCalledExactlyOnceWith('https://www.example.com/');
+});
+
+test('an answer that cannot be drawn stands as it was written', () => {
+  const answer = '>'.repeat(4000);
+  expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
 });

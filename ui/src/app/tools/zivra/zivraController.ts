@@ -1,7 +1,7 @@
 import { t } from 'i18next';
 import type { ZivraAccessState, ZivraChatReply, ZivraConnection, ZivraMessage } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { asRecord } from '../../requests.ts';
+import { asRecord, textOf } from '../../requests.ts';
 import { localStore } from '../../storage.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { readWidgetValue, widgetStorageKey } from '../toolValues.ts';
@@ -35,6 +35,8 @@ export interface ZivraState {
   /** The conversation that is shown; a new one is not among the others yet. */
   currentId: string;
   choice: ZivraModelChoice | null;
+  /** The next question, as far as it is written. */
+  draft: string;
   /** The conversation whose question waits for its answer. */
   asking: string | null;
   failure: (ZivraFailure & { conversationId: string }) | null;
@@ -55,6 +57,7 @@ export class ZivraController {
     conversations: null,
     currentId: '',
     choice: null,
+    draft: '',
     asking: null,
     failure: null,
     proposal: null,
@@ -132,7 +135,15 @@ export class ZivraController {
     this.#leaveStore();
     this.#storageId = storageId;
     this.#turn = {};
-    this.#change({ conversations: null, currentId: '', choice: null, asking: null, failure: null, proposal: null });
+    this.#change({
+      conversations: null,
+      currentId: '',
+      choice: null,
+      draft: '',
+      asking: null,
+      failure: null,
+      proposal: null,
+    });
     const store = this.#stores.get(storageId) ?? createConversationStore(storageId);
     this.#stores.set(storageId, store);
     this.#store = store;
@@ -184,6 +195,8 @@ export class ZivraController {
 
   // ---- Questions and answers ----
 
+  write = (draft: string): void => this.#change({ draft });
+
   send = async (question: string): Promise<void> => {
     const { currentId, conversations, choice, asking } = this.#now;
     const store = this.#store;
@@ -191,7 +204,7 @@ export class ZivraController {
     const before = conversations.find(({ id }) => id === currentId)?.messages ?? [];
     const turn = {};
     this.#turn = turn;
-    this.#change({ asking: currentId, failure: null });
+    this.#change({ draft: '', asking: currentId, failure: null });
     store.change(ask(currentId, question));
 
     const answer = readAnswer(await this.#chat([...before, { role: 'user', content: question }], choice));
@@ -265,5 +278,3 @@ function readProposal(data: Record<string, unknown>): ZivraProposal | null {
     acknowledged: confirmation === 'strong' || confirmation === 'destructive' ? false : null,
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,0 +1,38 @@
+import { useEffect, useRef } from 'react';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { useReturningFocus } from '../../kit/dialog/focus.ts';
+import { WarningIcon } from '../../kit/icons.ts';
+import { classNames } from '../../kit/tones.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import './entries.css';
+
+interface DeleteQuestionProps {
+  question: string;
+  hint?: string;
+  cancelLabel: string;
+  deleteLabel: string;
+  onCancel: () => void;
+  onDelete: () => void;
+}
+
+/** Stands in the place of a row, which is hidden meanwhile, and keeps the keyboard there. */
+export function DeleteQuestion({ question, hint, cancelLabel, deleteLabel, onCancel, onDelete }: DeleteQuestionProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useReturningFocus(box);
+  useEffect(() => void comeIntoView(box.current), []);
+  return (
+    <div ref={box} className={classNames('vault-confirm', hint && 'vault-confirm--tall')} role="alert">
+      <WarningIcon />
+      <span className="vault-confirm__copy">
+        <strong>{question}</strong>
+        {hint && <small>{hint}</small>}
+      </span>
+      <TkButton autoFocus onClick={onCancel}>
+        {cancelLabel}
+      </TkButton>
+      <TkButton variant="danger-solid" onClick={onDelete}>
+        {deleteLabel}
+      </TkButton>
+    </div>
+  );
+}

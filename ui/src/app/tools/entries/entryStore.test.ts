@@ -1,0 +1,128 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { EndpointRequest } from '../../../../../contract/index.ts';
+import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { addEntry, putEntry, removal } from './changes.ts';
+import { createEntryStore } from './entryStore.ts';
+import type { StoredEntry } from './mergeEntries.ts';
+
+const KEPT = 'vxr.widget.password-vault.entries';
+
+let kept: Map<string, string>;
+let isStorageFull: boolean;
+let hasDiskRoom: boolean;
+let stored: StoredEntry[];
+/** What the backend does with the next calls; afterwards it is well. */
+let faults: ('dead' | 'dies after it' | 'full')[];
+
+beforeEach(() => {
+  [kept, isStorageFull, hasDiskRoom, stored, faults] = [new Map(), false, true, [], []];
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem(key: string, value: string) {
+      if (isStorageFull) throw new Error('QuotaExceededError');
+      kept.set(key, value);
+    },
+    removeItem: (key: string) => kept.delete(key),
+  });
+  const fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.host('has-storage-room', () => hasDiskRoom);
+  fake.backend('/widgets/entries', ({ method, json }: EndpointRequest) => {
+    const fault = faults.shift();
+    if (fault === 'dead') throw new Error('Python bridge closed');
+    if (fault === 'full' && method === 'POST') return failed(507, { error: 'No space left on device' });
+    if (method === 'POST') stored = structuredClone((json as { entries: StoredEntry[] }).entries);
+    if (fault === 'dies after it') throw new Error('Python bridge closed');
+    return { entries: structuredClone(stored) };
+  });
+});
+
+const open = async () => {
+  const window = createEntryStore('password-vault', createFakeClock());
+  await window.load();
+  return window;
+};
+const entry = (id: string, createdAt: number): StoredEntry => ({ id, createdAt, url: id, username: '' });
+const ids = (entries: readonly StoredEntry[] | null) => entries?.map(({ id }) => id);
+
+test('two windows that know different lists delete nothing of each other', async () => {
+  stored = [entry('old', 1)];
+  const [one, other] = [await open(), await open()];
+  await one.change(addEntry(entry('one', 2)));
+  await one.load();
+  await other.change(addEntry(entry('other', 3)));
+  await other.change(removal(entry('old', 1)).remove);
+  await other.load();
+  expect(ids(stored)).toEqual(['other', 'one']);
+  await one.load();
+  expect(ids(one.getState())).toEqual(['other', 'one']);
+});
+
+test.each([['dead'], ['dies after it'], ['full']] as const)(
+  'a change is safe when the backend is %s, and reaches it later with what others did meanwhile',
+  async (fault) => {
+    stored = [entry('edited', 1), entry('gone', 2), entry('deleted elsewhere', 3)];
+    const window = await open();
+    faults = new Array(20).fill(fault);
+    await window.change(putEntry(entry('edited', 1), { username: 'ana' }, 10));
+    await window.change(removal(entry('gone', 2)).remove);
+    await window.change(addEntry(entry('new', 4)));
+    await window.load();
+    expect(ids(JSON.parse(kept.get(KEPT) ?? '[]'))).toEqual(expect.arrayContaining(['new', 'edited']));
+
+    // Another window takes over, after a restart for example.
+    faults = [];
+    stored = [...stored.filter(({ id }) => id !== 'deleted elsewhere'), entry('added elsewhere', 5)];
+    const next = await open();
+    expect(ids(stored)).toEqual(['added elsewhere', 'new', 'edited']);
+    expect(next.getState()?.at(-1)).toMatchObject({ username: 'ana', updatedAt: 10 });
+    expect(kept.size).toBe(0);
+  },
+);
+
+test('the copy of an earlier version, which stands alone, is merged too', async () => {
+  kept.set(KEPT, JSON.stringify([{ ...entry('both', 1), updatedAt: 5, username: 'newer' }, entry('only here', 2)]));
+  stored = [{ ...entry('both', 1), updatedAt: 4 }, entry('only there', 3)];
+  await open();
+  expect(ids(stored)).toEqual(['only there', 'only here', 'both']);
+  expect(stored[2]).toHaveProperty('username', 'newer');
+});
+
+test('a list that nobody can give is no empty list', async () => {
+  faults = ['dead', 'dead'];
+  const window = createEntryStore('password-vault', createFakeClock());
+  expect(await window.load()).toBe(false);
+  expect(window.getState()).toBe(null);
+  await window.change(addEntry(entry('new', 1)));
+  stored = [entry('old', 0)];
+  await window.load();
+  expect(ids(stored)).toEqual(['new', 'old']);
+});
+
+test.each([
+  ['the page’s storage', () => (isStorageFull = true)],
+  ['the disk', () => (hasDiskRoom = false)],
+])('%s is full: the backend has to take the change, or it counts as failed', async (_, fill) => {
+  const window = await open();
+  fill();
+  await window.change(addEntry(entry('taken', 1)));
+  expect(ids(stored)).toEqual(['taken']);
+  faults = ['dead'];
+  await expect(window.change(addEntry(entry('refused', 2)))).rejects.toThrow('Neither the backend nor the page');
+  // It still stands in the window, and is not given up.
+  await window.load();
+  expect(ids(stored)).toEqual(['refused', 'taken']);
+});
+
+test('everything is deleted only when the backend has done it', async () => {
+  stored = [entry('a', 1)];
+  const window = await open();
+  const clear = vi.fn(async () => false);
+  globalThis.desktopBridge = { ...globalThis.desktopBridge, clearWidgetData: clear };
+  expect(await window.clear()).toBe(false);
+  expect(ids(window.getState())).toEqual(['a']);
+  clear.mockResolvedValue(true);
+  expect(await window.clear()).toBe(true);
+  expect(window.getState()).toEqual([]);
+});

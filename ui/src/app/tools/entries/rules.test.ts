@@ -1,0 +1,88 @@
+import i18next from 'i18next';
+import { beforeAll, expect, test } from 'vitest';
+import { speakEnglish } from '../../../testing/english.ts';
+import {
+  listVaultEntries,
+  validVaultEntries,
+  vaultDisplayUrl,
+  vaultEntryLabel,
+  vaultEntryLetter,
+} from '../password-vault/vaultEntry.ts';
+import { vaultFormFault } from '../password-vault/vaultForm.ts';
+import { noteDateText, noteFault, noteTitle } from '../secure-notes/note.ts';
+import { typedText } from './entryText.ts';
+
+beforeAll(speakEnglish);
+const { t } = i18next;
+
+test.each([
+  ['https://www.Bank.example/login', '', 'bank.example'],
+  ['größe.example', '', 'xn--gre-6ka8i.example'],
+  ['http://www.a b.example/x?y', '', 'a b.example'],
+  ['', 'ana', 'ana'],
+  ['', '', 'Manual password'],
+  [`${'a'.repeat(40)}.example`, '', 'a'.repeat(24)],
+])('a password for %j of %j is called %j', (url, username, label) => {
+  expect(vaultEntryLabel(t, url, username)).toBe(label);
+});
+
+test.each([
+  [{ url: 'HTTPS://WWW.a.example/', label: 'x' }, 'a.example', 'A'],
+  [{ url: '', label: 'http://_9.example' }, '_9.example', '9'],
+  [{ url: '', label: '' }, 'No URL', 'N'],
+  [{ url: 'ü', label: '' }, 'ü', '?'],
+])('%j is shown as %j under %j', (entry, name, letter) => {
+  expect(vaultDisplayUrl(t, entry)).toBe(name);
+  expect(vaultEntryLetter(name)).toBe(letter);
+});
+
+test('the list finds letters of any case, and sorts without regard to them', () => {
+  const secret = {};
+  const entries = validVaultEntries([
+    { id: '1', label: 'b', url: 'https://b.example', secret },
+    { id: '2', label: 'x', url: 'www.Ä.example', secret, username: 'Ana' },
+    { id: '3', label: 'x', url: 'a.EXAMPLE', secret },
+    { id: '4', label: '', secret },
+    { id: '5', label: 'no secret' },
+  ]);
+  const ids = (query: string, sort: 'recent' | 'az') => listVaultEntries(t, entries, query, sort).map(({ id }) => id);
+  expect(ids('', 'recent')).toEqual(['1', '2', '3']);
+  expect(ids(' Example ', 'az')).toEqual(['2', '3', '1']);
+  expect(ids('ANA', 'az')).toEqual(['2']);
+});
+
+test.each([
+  [{ url: ' ', username: '', password: 'x' }, 'URL and password are required, example: gateway.example.com'],
+  [{ url: 'a', username: '', password: ' ' }, ''],
+  [{ url: 'a'.repeat(181), username: '', password: 'x' }, 'URL or user value is too long.'],
+  [{ url: 'a', username: '', password: 'x'.repeat(513) }, 'Password must be 512 characters or less.'],
+])('a form is refused for what is wrong with it', (fields, fault) => {
+  expect(vaultFormFault(t, fields)).toBe(fault);
+});
+
+test('typing ends at the limit, but nothing that was pasted is cut behind the user’s back', () => {
+  expect(typedText('abc', 'abcd', 3)).toBe('abc');
+  expect(typedText('', 'abcdef', 3)).toBe('abcdef');
+  expect(typedText('abcdef', 'abcde', 3)).toBe('abcde');
+  expect(typedText('abc', 'xabc', 3)).toBe('abc');
+});
+
+test('a note is called by its title, else by its first words', () => {
+  expect(noteTitle(t, { title: ' ', text: '\n \r\n  First  \r\nSecond' })).toBe('First');
+  expect(noteTitle(t, { title: '', text: ' ' })).toBe('Untitled note');
+  expect(noteTitle(t, { title: `${'x'.repeat(39)}😀`, text: '' })).toBe('x'.repeat(39));
+  expect([noteFault(t, ' \n'), noteFault(t, 'x'.repeat(2000)), noteFault(t, 'x'.repeat(2001))]).toEqual([
+    'Note text is required.',
+    '',
+    'Note must be 2000 characters or less.',
+  ]);
+});
+
+test('the date of a note counts calendar days', () => {
+  const now = new Date(2026, 4, 10, 0, 30).getTime();
+  const text = (...time: [number, number, number, number, number]) => noteDateText(t, new Date(...time).getTime(), now);
+  expect(text(2026, 4, 10, 0, 5)).toMatch(/^Today, /);
+  expect(text(2026, 4, 9, 23, 59)).toMatch(/^Yesterday, /);
+  expect(text(2026, 4, 8, 23, 59)).toMatch(/2026$/);
+  expect(noteDateText(t, Number.NaN, now)).toBe('No date');
+});

@@ -1,0 +1,97 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { EndpointRequest } from '../../../../../contract/index.ts';
+import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { installFakeLocks } from '../../../testing/fakeLocks.ts';
+import { startLanguages } from '../../i18n.ts';
+import PasswordVault from '../password-vault/PasswordVault.tsx';
+import SecureNotes from '../secure-notes/SecureNotes.tsx';
+
+let fake: FakeBridge;
+let stored: Record<string, unknown>[];
+let unlocked: () => Promise<void>;
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const expectStored = (entries: unknown[]) => waitFor(() => expect(stored).toMatchObject(entries));
+const write = (label: RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+beforeAll(startLanguages);
+beforeEach(() => {
+  localStorage.clear();
+  stored = [];
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.host('get-tool-pass-phrase', () => '');
+  fake.host('has-storage-room', () => true);
+  fake.backend('/widgets/entries', ({ method, json }: EndpointRequest) => {
+    if (method === 'POST') stored = structuredClone((json as { entries: typeof stored }).entries);
+    return { entries: structuredClone(stored) };
+  });
+  unlocked = installFakeLocks();
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+});
+afterEach(async () => {
+  cleanup();
+  await unlocked();
+});
+
+test('a password is added, shown, copied, changed, deleted and taken back', async () => {
+  render(<PasswordVault widgetId="password-vault" />);
+  await screen.findByText('No Passwords Saved');
+  await press('Add password');
+  write(/^URL/, 'https://www.a.example/');
+  write(/^User/, 'ana');
+  await press('Save');
+  expect((await screen.findByRole('alert')).textContent).toContain('URL and password are required');
+  write(/^Password/, ' se"cret ');
+  await press('Save');
+  await expectStored([{ label: 'a.example', username: 'ana', source: 'manual' }]);
+  expect(JSON.stringify(stored)).not.toContain('cret ');
+
+  await press('Show password');
+  expect((await screen.findByText('se"cret')).textContent).toBe(' se"cret ');
+  await press('Copy password');
+  await waitFor(() => expect(fake.sent).toContainEqual({ channel: 'clear-copied-secret', data: [' se"cret '] }));
+  expect(navigator.clipboard.writeText).toHaveBeenCalledWith(' se"cret ');
+
+  await press('a.example');
+  await screen.findByText('Edit Password');
+  write(/^User/, 'eve');
+  const { secret } = stored[0] ?? {};
+  await press('Save');
+  await expectStored([{ username: 'eve', updatedAt: expect.any(Number), secret }]);
+
+  await press('Remove password');
+  await press('Delete');
+  await waitFor(() => expect(stored).toEqual([]));
+  await press('Undo');
+  await expectStored([{ username: 'eve' }]);
+});
+
+test('a note that was being written is there again, until it is saved or dropped', async () => {
+  const DRAFT = 'vxr.widget.secure-notes.draft.app';
+  const view = render(<SecureNotes widgetId="secure-notes" />);
+  await press('Add note');
+  write(/^Note/, 'half a thought');
+  await waitFor(() => expect(localStorage.getItem(DRAFT)).toContain('cipherText'));
+  expect(localStorage.getItem(DRAFT)).not.toContain('half');
+  view.unmount();
+
+  render(<SecureNotes widgetId="secure-notes" />);
+  expect(await screen.findByLabelText(/^Note/)).toHaveProperty('value', 'half a thought');
+  await press('Save');
+  await expectStored([{ title: 'half a thought' }]);
+  expect(await screen.findByText('Today, ', { exact: false })).toBeTruthy();
+  expect(localStorage.getItem(DRAFT)).toBeNull();
+});
+
+test('a delete of everything in another window clears the screen, and is not sent again', async () => {
+  stored = [{ id: '1', title: 'Mine', secret: {}, createdAt: 1 }];
+  render(<SecureNotes widgetId="secure-notes" />);
+  await screen.findByText('Mine');
+  await press('Add note');
+  stored = [];
+  act(() => fake.push('widget-data-clear', { widgetId: 'secure-notes', ts: 1 }));
+  await screen.findByText('No Notes Yet');
+  await act(unlocked);
+  expect(fake.calls.filter(({ method }) => method !== 'GET')).toEqual([]);
+});

@@ -1,0 +1,43 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useStore } from '../../store.ts';
+import { createEntryStore, type EntryStore, type EntryToolId } from './entryStore.ts';
+import type { StoredEntry } from './mergeEntries.ts';
+import { createOpenedSecrets, type OpenedSecrets } from './openedSecrets.ts';
+
+export interface ToolEntries<E> {
+  /** "failed" when there is nothing to show and nobody could say whether there should be. */
+  status: 'loading' | 'ready' | 'failed';
+  entries: E[];
+  store: EntryStore;
+  secrets: OpenedSecrets;
+  reload: () => void;
+}
+
+/** A tool's entries for as long as its screen is open; `read` picks the complete ones. */
+export function useEntries<E>(toolId: EntryToolId, read: (stored: readonly StoredEntry[]) => E[]): ToolEntries<E> {
+  const [store] = useState(() => createEntryStore(toolId));
+  const [secrets] = useState(() => createOpenedSecrets(toolId));
+  const [isLoading, setLoading] = useState(true);
+  const stored = useStore(store);
+  const entries = useMemo(() => read(stored ?? []), [read, stored]);
+
+  const reload = useCallback(() => {
+    setLoading(true);
+    void store.load().then(() => setLoading(false));
+  }, [store]);
+  useEffect(() => {
+    const stop = store.follow();
+    reload();
+    return stop;
+  }, [store, reload]);
+
+  return { status: stored ? 'ready' : isLoading ? 'loading' : 'failed', entries, store, secrets, reload };
+}
+
+/** Somebody has deleted everything that the tool keeps, in this window or another. */
+export function useCleared(toolId: EntryToolId, onCleared: () => void): void {
+  useEffect(
+    () => globalThis.desktopBridge?.on?.('widget-data-clear', ({ widgetId }) => widgetId === toolId && onCleared()),
+    [toolId, onCleared],
+  );
+}

@@ -1,0 +1,45 @@
+import { use, useCallback, useEffect, useState } from 'react';
+import { ToolContext } from '../../kit/tool/ToolContext.ts';
+import { removal } from './changes.ts';
+import { createDraft } from './draft.ts';
+import { useEntryToast } from './EntryToast.tsx';
+import type { EntryToolId } from './entryStore.ts';
+import type { StoredEntry } from './mergeEntries.ts';
+import { useCleared, useEntries } from './useEntries.ts';
+
+/** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
+export function useEntryScreen<Entry extends StoredEntry, Form>(
+  toolId: EntryToolId,
+  read: (stored: readonly StoredEntry[]) => Entry[],
+  words: { undo: string; unableToSave: string },
+) {
+  const kept = useEntries(toolId, read);
+  const { store, secrets } = kept;
+  const { placement } = use(ToolContext);
+  const [draft] = useState(() => createDraft<Form>(toolId, placement));
+  const [form, setForm] = useState<Form | null>(null);
+  const [message, setMessage] = useState('');
+  const { toast, show: showToast } = useEntryToast(words.undo);
+
+  // What was being written when the window closed.
+  useEffect(() => {
+    void draft.read().then((written) => written && setForm((current) => current ?? written));
+  }, [draft]);
+  const onCleared = useCallback(() => {
+    draft.forget();
+    secrets.forget();
+    showToast(null);
+    setForm(null);
+    setMessage('');
+  }, [draft, secrets, showToast]);
+  useCleared(toolId, onCleared);
+
+  const change = (changed: Parameters<typeof store.change>[0]) =>
+    void store.change(changed).catch(() => setMessage(words.unableToSave));
+  const remove = (entry: Entry, told: string) => {
+    const removed = removal(entry);
+    change(removed.remove);
+    showToast({ message: told, undo: () => change(removed.restore) });
+  };
+  return { kept, draft, form, setForm, message, setMessage, toast, showToast, remove };
+}

@@ -1,0 +1,110 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { formatShortDate } from '../../kit/dates.ts';
+import { HideIcon, PasswordVaultIcon, ShowIcon } from '../../kit/icons.ts';
+import { TkIconButton } from '../../kit/tool/Buttons.tsx';
+import { TkField } from '../../kit/tool/Field.tsx';
+import type { Draft } from '../entries/draft.ts';
+import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
+import { cutText, typedText } from '../entries/entryText.ts';
+import type { ToolEntries } from '../entries/useEntries.ts';
+import { encryptWidgetSecret } from '../toolSecrets.ts';
+import { LIMITS, type VaultEntry } from './vaultEntry.ts';
+import { type VaultFields, type VaultForm, vaultFormChange, vaultFormFault } from './vaultForm.ts';
+
+interface PasswordFormProps extends Pick<ToolEntries<VaultEntry>, 'store' | 'secrets'> {
+  start: VaultForm;
+  draft: Draft<VaultForm>;
+  onClose: () => void;
+  onDelete: (entry: VaultEntry) => void;
+}
+
+export function PasswordForm({ start, draft, store, secrets, onClose, onDelete }: PasswordFormProps) {
+  const { t } = useTranslation();
+  const { entry } = start;
+  const [newId] = useState(() => crypto.randomUUID());
+  const [isShown, setShown] = useState(false);
+  const form = useEntryForm({ start, draft, save: savePasswordEntry, onClose });
+  const { fields, setFields, message, isBusy } = form;
+
+  async function savePasswordEntry(written: VaultForm, isDropped: () => boolean): Promise<string> {
+    const { password } = written.fields;
+    const fault = vaultFormFault(t, written.fields);
+    if (fault) return fault;
+    const isNew = !entry || password !== written.opened.password;
+    const secret = isNew ? await encryptWidgetSecret('password-vault', password).catch(() => null) : null;
+    if (isNew && !secret) return t('widgets.content.passwordVault.unableEncryptPassword');
+    if (isDropped()) return '';
+    if (secret) secrets.remember(secret, password);
+    return store.change(vaultFormChange(t, written, newId, secret)).then(
+      () => '',
+      () => t('widgets.content.passwordVault.unableSaveEntries'),
+    );
+  }
+
+  const limited = (name: keyof VaultFields, text: string) =>
+    name === 'password' ? typedText(fields.password, text, LIMITS.password) : cutText(text, LIMITS[name]);
+  const field = (name: keyof VaultFields) => ({
+    value: fields[name],
+    disabled: isBusy,
+    autoComplete: 'off',
+    spellCheck: false,
+    dir: 'ltr',
+    onChange: ({ target }: { target: { value: string } }) =>
+      setFields({ ...fields, [name]: limited(name, target.value) }),
+  });
+  const toggleLabel = isShown
+    ? t('widgets.content.passwordVault.hidePasswordTitle')
+    : t('widgets.content.passwordVault.showPasswordTitle');
+  return (
+    <EntryForm
+      form={form}
+      Icon={PasswordVaultIcon}
+      title={
+        entry
+          ? t('widgets.content.passwordVault.editPasswordTitle')
+          : t('widgets.content.passwordVault.newPasswordHeader')
+      }
+      subtitle={t('tools.names.password-vault')}
+      backLabel={t('widgets.content.passwordVault.backToList')}
+      deletion={
+        entry !== null && {
+          label: t('widgets.content.passwordVault.delete'),
+          confirmLabel: t('widgets.content.passwordVault.confirmDelete'),
+          run: () => onDelete(entry),
+        }
+      }
+    >
+      <TkField
+        label={t('widgets.content.passwordVault.fieldUrl')}
+        required
+        placeholder={t('widgets.content.passwordVault.fieldUrlPlaceholder')}
+        error={message !== '' && !fields.url.trim()}
+        {...field('url')}
+      />
+      <TkField
+        label={t('widgets.content.passwordVault.fieldUser')}
+        placeholder={t('widgets.content.passwordVault.fieldUserPlaceholder')}
+        {...field('username')}
+      />
+      <TkField
+        label={t('widgets.content.passwordVault.fieldPassword')}
+        required
+        type={isShown ? 'text' : 'password'}
+        placeholder={t('widgets.content.passwordVault.fieldPasswordPlaceholder')}
+        error={message !== '' && !fields.password}
+        trailing={
+          <TkIconButton icon={isShown ? HideIcon : ShowIcon} label={toggleLabel} onClick={() => setShown(!isShown)} />
+        }
+        {...field('password')}
+      />
+      {entry && !message && (
+        <p className="tk-description">
+          {t('widgets.content.passwordVault.savedOnDevice', {
+            date: formatShortDate(entry.updatedAt ?? entry.createdAt),
+          })}
+        </p>
+      )}
+    </EntryForm>
+  );
+}

@@ -1,0 +1,175 @@
+import { useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { openExternalLink } from '../../externalLinks.ts';
+import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { ViewStack } from '../../kit/ViewStack.tsx';
+import { errorText } from '../../requests.ts';
+import { addEntry } from '../entries/changes.ts';
+import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
+import { useCleared } from '../entries/useEntries.ts';
+import { useEntryScreen } from '../entries/useEntryScreen.ts';
+import { encryptWidgetSecret } from '../toolSecrets.ts';
+import { ExportChoice } from './ExportChoice.tsx';
+import { ImportReview } from './ImportReview.tsx';
+import { PasswordForm } from './PasswordForm.tsx';
+import type { PasswordImport, VaultCsvLayout } from './passwordCsv.ts';
+import { VaultList } from './VaultList.tsx';
+import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntry.ts';
+import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
+import { editVaultForm, newVaultForm, type VaultForm } from './vaultForm.ts';
+
+/** Passwords, each sealed by itself. */
+export default function PasswordVault({ onBack }: ToolScreenProps) {
+  const { t } = useTranslation();
+  const screen = useEntryScreen<VaultEntry, VaultForm>('password-vault', validVaultEntries, {
+    undo: t('widgets.content.passwordVault.undo'),
+    unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
+  });
+  const { kept, draft, form, setForm, message, setMessage, toast, showToast } = screen;
+  const { entries, store, secrets } = kept;
+  /** Covers the list, unless a form does. */
+  const [view, setView] = useState<PasswordImport | 'export' | null>(null);
+  const [isImporting, setImporting] = useState(false);
+  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+  const close = useCallback(() => setView(null), []);
+  useCleared('password-vault', close);
+
+  /** Tells what went wrong in these words, unless the failure has words of its own. */
+  const attempt = async (work: () => Promise<unknown>, failure: string, ownWords = false) => {
+    setMessage('');
+    await work().catch((error) => setMessage((ownWords && errorText(error)) || failure));
+  };
+
+  const edit = (entry: VaultEntry) =>
+    attempt(
+      async () => setForm(editVaultForm(entry, await secrets.open(entry.secret))),
+      t('widgets.content.passwordVault.unableDecryptPassword'),
+    );
+
+  const remove = (entry: VaultEntry) =>
+    screen.remove(entry, t('widgets.content.passwordVault.deletedEntry', { name: vaultDisplayUrl(t, entry) }));
+
+  async function chooseImport() {
+    setImporting(true);
+    await attempt(
+      async () => {
+        const review = await readPasswordFile(t);
+        if (review) setView(review);
+      },
+      t('widgets.content.passwordVault.unableImportCsv'),
+      true,
+    );
+    setImporting(false);
+  }
+
+  async function importReviewedPasswords({ entries: found }: PasswordImport): Promise<string> {
+    const sealing = found.map(async ({ password, ...entry }) => ({
+      ...entry,
+      secret: await encryptWidgetSecret('password-vault', password),
+    }));
+    const sealed = await Promise.all(sealing).catch(() => null);
+    if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
+    try {
+      await store.change(addEntry(...sealed));
+    } catch {
+      return t('widgets.content.passwordVault.unableSaveEntries');
+    }
+    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', { count: found.length }) });
+    close();
+    return '';
+  }
+
+  async function exportPasswords(layout: VaultCsvLayout): Promise<string> {
+    if (entries.length === 0) return t('widgets.content.passwordVault.noPasswordsToExport');
+    try {
+      if (!(await exportPasswordsCsv(t, layout, entries, secrets))) return '';
+    } catch {
+      return t('widgets.content.passwordVault.unableExport');
+    }
+    showToast({ message: t('widgets.content.passwordVault.exportedNotice') });
+    close();
+    return '';
+  }
+
+  const actions = [
+    {
+      id: 'import',
+      label: t('widgets.content.passwordVault.importCsvTitle'),
+      Icon: ImportIcon,
+      disabled: isImporting,
+      run: () => void chooseImport(),
+    },
+    {
+      id: 'export',
+      label: t('widgets.content.passwordVault.exportCsvTitle'),
+      Icon: ExportIcon,
+      disabled: entries.length === 0,
+      run: () => {
+        setMessage('');
+        setView('export');
+      },
+    },
+    {
+      id: 'delete',
+      label: t('widgets.content.passwordVault.deleteAllPasswords'),
+      Icon: DeleteIcon,
+      danger: true,
+      disabled: entries.length === 0,
+      run: () => setAsksToDeleteAll(true),
+    },
+  ];
+
+  const covering = () => {
+    if (form) {
+      return (
+        <PasswordForm
+          key="form"
+          start={form}
+          draft={draft}
+          store={store}
+          secrets={secrets}
+          onClose={() => setForm(null)}
+          onDelete={remove}
+        />
+      );
+    }
+    if (view === 'export') return <ExportChoice key="export" onExport={exportPasswords} onClose={close} />;
+    return (
+      view && <ImportReview key="import" review={view} onImport={() => importReviewedPasswords(view)} onClose={close} />
+    );
+  };
+
+  return (
+    <ViewStack top={covering()}>
+      <VaultList
+        vault={kept}
+        message={message}
+        onMessage={setMessage}
+        actions={actions}
+        toast={toast}
+        onToast={showToast}
+        onBack={onBack}
+        onAdd={() => setForm(newVaultForm)}
+        onEdit={edit}
+        onDelete={remove}
+        onOpenExtension={() =>
+          void attempt(
+            () => openExternalLink('PASSWORD_VAULT_EXTENSION'),
+            t('widgets.errors.openExtensionFailed'),
+            true,
+          )
+        }
+      />
+      {asksToDeleteAll && (
+        <DeleteAllDialog
+          store={store}
+          title={t('widgets.content.passwordVault.deleteAllPasswords')}
+          question={t('widgets.content.passwordVault.confirmDeleteAll')}
+          deleteLabel={t('widgets.content.passwordVault.delete')}
+          onClose={() => setAsksToDeleteAll(false)}
+        />
+      )}
+    </ViewStack>
+  );
+}

@@ -1,0 +1,92 @@
+import type { MouseEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CopyIcon, DeleteIcon } from '../../kit/icons.ts';
+import { classNames } from '../../kit/tones.ts';
+import { TkIconButton } from '../../kit/tool/Buttons.tsx';
+import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
+import { type VaultEntry, vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntry.ts';
+
+const HIDDEN = '••••••';
+
+interface VaultRowProps {
+  entry: VaultEntry;
+  isHidden: boolean;
+  /** The password, while the row shows it. */
+  shown: string | undefined;
+  onOpen: () => void;
+  onToggle: () => void;
+  onCopy: () => void;
+  onDelete: () => void;
+}
+
+export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onDelete }: VaultRowProps) {
+  const { t } = useTranslation();
+  const name = vaultDisplayUrl(t, entry);
+  const toggleLabel = shown
+    ? t('widgets.content.passwordVault.hidePasswordTitle')
+    : t('widgets.content.passwordVault.showPasswordTitle');
+  /** A press on a button of the row does not open it. */
+  const only = (act: () => void) => (event: MouseEvent) => {
+    event.stopPropagation();
+    act();
+  };
+  return (
+    <TkRow
+      as="div"
+      className={classNames('tk-row--card vault-row', isHidden && 'vault-row--hidden')}
+      leading={<TkAvatar letter={vaultEntryLetter(name)} />}
+      title={
+        <button type="button" className="tk-row__open">
+          {name}
+        </button>
+      }
+      sub={vaultDisplayUser(t, entry)}
+      onClick={onOpen}
+      trailing={
+        <>
+          <SecretButton shown={shown} label={toggleLabel} onToggle={onToggle} />
+          <TkIconButton
+            icon={CopyIcon}
+            label={t('widgets.content.passwordVault.copyPasswordTitle')}
+            onClick={only(onCopy)}
+          />
+          <TkIconButton
+            icon={DeleteIcon}
+            label={t('widgets.content.passwordVault.removePasswordTitle')}
+            danger
+            onClick={only(onDelete)}
+          />
+        </>
+      }
+    />
+  );
+}
+
+interface SecretButtonProps {
+  shown: string | undefined;
+  label: string;
+  onToggle: () => void;
+}
+
+/** Nobody can select the text of a true button, and a part of a password may be wanted. */
+const SecretButton = ({ shown, label, onToggle }: SecretButtonProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: see above
+  <span
+    role="button"
+    tabIndex={0}
+    className={classNames('vault-secret', shown && 'vault-secret--shown')}
+    aria-label={shown ? undefined : label}
+    title={label}
+    onClick={(event) => {
+      event.stopPropagation();
+      if (getSelection()?.isCollapsed !== false) onToggle();
+    }}
+    onKeyDown={(event) => {
+      if (event.key !== 'Enter' && event.key !== ' ') return;
+      event.preventDefault();
+      onToggle();
+    }}
+  >
+    {shown || HIDDEN}
+  </span>
+);

@@ -1,0 +1,83 @@
+import { Fragment, memo, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useDocumentVisible } from '../../visibility.ts';
+import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
+import type { EntryToastMessage } from '../entries/EntryToast.tsx';
+import type { OpenedSecrets } from '../entries/openedSecrets.ts';
+import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
+import { VaultRow } from './VaultRow.tsx';
+import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
+import './vault.css';
+
+export interface VaultRowsProps {
+  found: VaultEntry[];
+  secrets: OpenedSecrets;
+  onMessage: (message: string) => void;
+  onToast: (toast: EntryToastMessage) => void;
+  onEdit: (entry: VaultEntry) => void;
+  onDelete: (entry: VaultEntry) => void;
+}
+
+/** There may be thousands: a key that is typed into the search must not draw them all. */
+export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
+  const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
+  const { t } = useTranslation();
+  const [askedId, setAskedId] = useState('');
+  const [shownIds, setShownIds] = useState<readonly string[]>([]);
+
+  // Whoever brings the window back may be somebody else.
+  const isVisible = useDocumentVisible();
+  useEffect(() => {
+    if (!isVisible) setShownIds([]);
+  }, [isVisible]);
+
+  const withPassword = async (entry: VaultEntry, failure: string, use: (password: string) => unknown) => {
+    onMessage('');
+    try {
+      await use(await secrets.open(entry.secret));
+    } catch {
+      onMessage(failure);
+    }
+  };
+  const toggle = (entry: VaultEntry) => {
+    const others = shownIds.filter((id) => id !== entry.id);
+    if (others.length < shownIds.length) return setShownIds(others);
+    return withPassword(entry, t('widgets.content.passwordVault.unableDecryptPassword'), () =>
+      setShownIds((ids) => [...ids, entry.id]),
+    );
+  };
+  const copy = (entry: VaultEntry) =>
+    withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
+      await copyPasswordWithAutoClear(password);
+      onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });
+    });
+
+  return found.map((entry) => {
+    const isAsked = entry.id === askedId;
+    return (
+      <Fragment key={entry.id}>
+        <VaultRow
+          entry={entry}
+          isHidden={isAsked}
+          shown={shownIds.includes(entry.id) ? secrets.peek(entry.secret) : undefined}
+          onOpen={() => onEdit(entry)}
+          onToggle={() => void toggle(entry)}
+          onCopy={() => void copy(entry)}
+          onDelete={() => setAskedId(entry.id)}
+        />
+        {isAsked && (
+          <DeleteQuestion
+            question={t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) })}
+            cancelLabel={t('common.cancel')}
+            deleteLabel={t('widgets.content.passwordVault.delete')}
+            onCancel={() => setAskedId('')}
+            onDelete={() => {
+              setAskedId('');
+              onDelete(entry);
+            }}
+          />
+        )}
+      </Fragment>
+    );
+  });
+});

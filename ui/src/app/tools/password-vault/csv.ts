@@ -1,0 +1,62 @@
+/** Tables as text, as spreadsheets and password managers write them. */
+
+export function parseCsvRows(text: string): string[][] {
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let cell = '';
+  let isQuoted = false;
+  const endCell = () => {
+    row.push(cell);
+    cell = '';
+  };
+  const endRow = () => {
+    endCell();
+    rows.push(row);
+    row = [];
+  };
+  for (let at = 0; at < text.length; at += 1) {
+    const character = text.charAt(at);
+    if (character === '"') {
+      const isDoubled = isQuoted && text.charAt(at + 1) === '"';
+      if (isDoubled) {
+        cell += character;
+        at += 1;
+      } else isQuoted = !isQuoted;
+    } else if (isQuoted) cell += character;
+    else if (character === ',') endCell();
+    else if (character === '\n') endRow();
+    else if (character !== '\r') cell += character;
+  }
+  endRow();
+  return rows.filter((cells) => cells.some((one) => one.trim() !== ''));
+}
+
+/** A row's cells by the names of their columns, as written and in lower case. A name may be any word. */
+export type CsvRecord = ReadonlyMap<string, string>;
+
+export interface CsvTable {
+  headers: string[];
+  normalizedHeaders: string[];
+  records: CsvRecord[];
+}
+
+export function parseCsvTable(text: string): CsvTable {
+  const [first = [], ...rows] = parseCsvRows(text);
+  const headers = first.map((name) => name.trim());
+  const records = rows.map(
+    (cells) =>
+      new Map(
+        headers.flatMap((name, at) => [
+          [name, cells[at] ?? ''],
+          [name.toLowerCase(), cells[at] ?? ''],
+        ]),
+      ),
+  );
+  return { headers, normalizedHeaders: headers.map((name) => name.toLowerCase()), records };
+}
+
+export const csvText = (rows: readonly (readonly (string | undefined)[])[]): string =>
+  rows.map((cells) => cells.map(csvCell).join(',')).join('\n');
+
+/** Quoted as well when it begins or ends with a blank, which some programs drop otherwise. */
+const csvCell = (value = ''): string => (/[",\r\n]|^\s|\s$/.test(value) ? `"${value.replaceAll('"', '""')}"` : value);

@@ -1,0 +1,134 @@
+/** Passwords in the files of other managers and of browsers. */
+import type { TFunction } from 'i18next';
+import type { TextKey } from '../../i18n.ts';
+import { cutText } from '../entries/entryText.ts';
+import { type CsvRecord, parseCsvTable } from './csv.ts';
+import { LIMITS, type VaultContent } from './vaultEntry.ts';
+
+const FORMAT_LABELS = {
+  bitwarden: 'widgets.content.passwordVault.formatBitwarden',
+  apple: 'widgets.content.passwordVault.formatApple',
+  orvex: 'widgets.content.passwordVault.formatOrvex',
+  browser: 'widgets.content.passwordVault.formatBrowser',
+  firefox: 'widgets.content.passwordVault.formatFirefox',
+  generic: 'widgets.content.passwordVault.formatGeneric',
+} as const satisfies Record<string, TextKey>;
+export type VaultCsvFormat = keyof typeof FORMAT_LABELS;
+
+/** One name of each group has to be there. The first row that fits names the file: particular ones come first. */
+const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [
+  ['orvex', ['label'], ['url'], ['username', 'email'], ['password']],
+  ['bitwarden', ['folder'], ['favorite'], ['type'], ['name'], ['login_uri'], ['login_username'], ['login_password']],
+  ['apple', ['title'], ['url', 'website'], ['username', 'login', 'email'], ['password']],
+  ['browser', ['name'], ['url'], ['username', 'email'], ['password']],
+  ['firefox', ['url'], ['username', 'email'], ['password'], ['httprealm']],
+  ['orvex', ['url'], ['username', 'email'], ['password']],
+  ['generic', ['password'], ['label', 'name', 'website', 'url']],
+];
+
+export function detectPasswordCsvFormat(normalizedHeaders: readonly string[]): VaultCsvFormat | '' {
+  const names = new Set(normalizedHeaders);
+  const fits = LAYOUTS.find(([, ...groups]) => groups.every((group) => group.some((name) => names.has(name))));
+  return fits?.[0] ?? '';
+}
+
+export const passwordCsvFormatLabel = (t: TFunction, format: VaultCsvFormat): string => t(FORMAT_LABELS[format]);
+
+/** Still with its plain password: nothing of it is stored before that is sealed. */
+export interface ImportedEntry extends VaultContent {
+  password: string;
+}
+
+const first = (record: CsvRecord, ...names: string[]): string =>
+  names.map((name) => record.get(name)).find(Boolean) ?? '';
+const passwordIn = (record: CsvRecord): string => first(record, 'login_password', 'password');
+
+/** What a file in another encoding leaves in place of a character. */
+const DAMAGED = '\ufffd';
+
+/** Null for what cannot be kept as it is written. */
+export function importedPasswordEntry(
+  t: TFunction,
+  record: CsvRecord,
+  format: VaultCsvFormat,
+  now: number,
+): ImportedEntry | null {
+  const name = first(record, 'name', 'label', 'title', 'website', 'login_uri', 'url');
+  const label = cutText((name || t('widgets.content.passwordVault.importedPasswordLabel')).trim(), LIMITS.label);
+  const password = passwordIn(record);
+  if (!label || !password || password.length > LIMITS.password || password.includes(DAMAGED)) return null;
+  return {
+    id: crypto.randomUUID(),
+    label,
+    password,
+    username: first(record, 'login_username', 'username', 'email', 'login').trim(),
+    url: first(record, 'login_uri', 'url', 'website').trim(),
+    notes: first(record, 'notes', 'note').trim(),
+    source: passwordCsvFormatLabel(t, format),
+    createdAt: now,
+  };
+}
+
+export interface PasswordImport {
+  format: VaultCsvFormat;
+  /** In the order of the file. */
+  entries: ImportedEntry[];
+  /** How many passwords of the file are not among them. */
+  refused: number;
+}
+
+/** Throws words fit to show. */
+export function parsePasswordImport(t: TFunction, text: string, now = Date.now()): PasswordImport {
+  const { normalizedHeaders, records } = parseCsvTable(text);
+  const format = detectPasswordCsvFormat(normalizedHeaders);
+  if (!format) throw new Error(t('widgets.content.passwordVault.unsupportedFormat'));
+  const withPassword = records.filter(passwordIn);
+  const entries = withPassword.flatMap((record) => importedPasswordEntry(t, record, format, now) ?? []);
+  if (entries.length === 0) throw new Error(t('widgets.content.passwordVault.noImportable'));
+  return { format, entries, refused: withPassword.length - entries.length };
+}
+
+export type VaultCsvLayout = 'browser' | 'bitwarden';
+
+interface ExportLayout {
+  fileName: string;
+  header: string[];
+  row(entry: ImportedEntry): string[];
+}
+
+export const EXPORT_LAYOUTS: Record<VaultCsvLayout, ExportLayout> = {
+  browser: {
+    fileName: 'orvex-passwords-browser-compatible.csv',
+    header: ['name', 'url', 'username', 'password'],
+    row: ({ label, url, username, password }) => [label, url, username, password],
+  },
+  bitwarden: {
+    fileName: 'orvex-passwords-bitwarden-compatible.csv',
+    header: [
+      'folder',
+      'favorite',
+      'type',
+      'name',
+      'notes',
+      'fields',
+      'reprompt',
+      'login_uri',
+      'login_username',
+      'login_password',
+      'login_totp',
+    ],
+    row: ({ label, notes, source, url, username, password }) => [
+      'Orvex',
+      'false',
+      'login',
+      label,
+      notes,
+      source && `source:${source}`,
+      '0',
+      url,
+      username,
+      password,
+      '',
+    ],
+  },
+};

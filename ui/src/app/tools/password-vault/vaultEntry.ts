@@ -1,0 +1,79 @@
+/** What the vault keeps of a password, and how it names it. */
+import type { TFunction } from 'i18next';
+import { cutText, textOf, timeOf } from '../entries/entryText.ts';
+import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { WidgetSecretRecord } from '../toolSecrets.ts';
+
+/** All but the password itself. */
+export interface VaultContent {
+  id: string;
+  label: string;
+  username: string;
+  url: string;
+  notes: string;
+  /** "manual", or the name of the file format that it came in. */
+  source: string;
+  createdAt: number;
+}
+
+export interface VaultEntry extends VaultContent, StoredEntry {
+  id: string;
+  secret: WidgetSecretRecord;
+  createdAt: number;
+  /** Absent until somebody changes the entry. */
+  updatedAt?: number;
+}
+
+export const LIMITS = { label: 24, url: 180, username: 80, password: 512 };
+
+/** Those that are complete. */
+export function validVaultEntries(stored: readonly StoredEntry[]): VaultEntry[] {
+  return stored.flatMap((entry) => {
+    const { id, secret } = entry;
+    const label = textOf(entry.label);
+    if (!id || !label || !secret) return [];
+    const username = [entry.username, entry.email, entry.login].map(textOf).find(Boolean) ?? '';
+    const [url, notes, source] = [textOf(entry.url), textOf(entry.notes), textOf(entry.source)];
+    return [
+      { ...entry, id, label, secret, username, url, notes, source, createdAt: timeOf(entry.createdAt) } as VaultEntry,
+    ];
+  });
+}
+
+const withoutWww = (text: string) => text.replace(/^www\./i, '');
+const withoutScheme = (text: string) => text.replace(/^https?:\/\//i, '');
+
+export const vaultDisplayUrl = (t: TFunction, { url, label }: Pick<VaultContent, 'url' | 'label'>): string =>
+  withoutWww(withoutScheme((url || label || t('widgets.content.passwordVault.noUrl')).trim())).replace(/\/$/, '');
+
+export const vaultDisplayUser = (t: TFunction, { username }: Pick<VaultContent, 'username'>): string =>
+  (username || t('widgets.content.passwordVault.noUser')).trim();
+
+export const vaultEntryLetter = (displayUrl: string): string => /[a-z0-9]/i.exec(displayUrl)?.[0].toUpperCase() ?? '?';
+
+/** The short name of an entry that was typed in: its host, if the address has one. */
+export function vaultEntryLabel(t: TFunction, url: string, username: string): string {
+  const name = url ? hostOf(url) : username || t('widgets.content.passwordVault.manualPassword');
+  return cutText(name, LIMITS.label);
+}
+
+function hostOf(url: string): string {
+  const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
+  if (URL.canParse(address)) return withoutWww(new URL(address).hostname || url);
+  return withoutWww(withoutScheme(url)).split(/[/?#]/)[0] ?? '';
+}
+
+export type VaultSort = 'recent' | 'az';
+
+export function listVaultEntries(t: TFunction, entries: VaultEntry[], query: string, sort: VaultSort): VaultEntry[] {
+  const wanted = query.trim().toLowerCase();
+  const found = entries.filter(({ url, label, username }) =>
+    [url, label, username].some((text) => text.toLowerCase().includes(wanted)),
+  );
+  if (sort === 'recent') return found;
+  const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' });
+  return found
+    .map((entry) => ({ entry, name: vaultDisplayUrl(t, entry) }))
+    .sort((a, b) => compare(a.name, b.name))
+    .map(({ entry }) => entry);
+}

@@ -1,0 +1,46 @@
+/** Passwords on their way from and to files that the user chooses. */
+import type { TFunction } from 'i18next';
+import { bridgeFunction } from '../../bridge.ts';
+import type { OpenedSecrets } from '../entries/openedSecrets.ts';
+import { csvText } from './csv.ts';
+import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
+import type { VaultEntry } from './vaultEntry.ts';
+
+const filters = (t: TFunction) => [{ name: t('widgets.content.passwordVault.csvFiles'), extensions: ['csv'] }];
+
+/** Null when the user thought better of it. Throws words fit to show, or none. */
+export async function readPasswordFile(t: TFunction): Promise<PasswordImport | null> {
+  const path = await bridgeFunction(
+    'pickFile',
+    '',
+  )({
+    title: t('widgets.content.passwordVault.importDialogTitle'),
+    filters: filters(t),
+  });
+  if (!path) return null;
+  const file = await bridgeFunction('readTextFile', '')(path);
+  if (!('content' in file)) throw new Error(file.error);
+  return parsePasswordImport(t, file.content);
+}
+
+/** False when the user thought better of it. No file is written unless every password opens. */
+export async function exportPasswordsCsv(
+  t: TFunction,
+  layout: VaultCsvLayout,
+  entries: readonly VaultEntry[],
+  secrets: OpenedSecrets,
+): Promise<boolean> {
+  const { fileName, header, row } = EXPORT_LAYOUTS[layout];
+  const rows = await Promise.all(
+    entries.map(async (entry) => row({ ...entry, password: await secrets.open(entry.secret) })),
+  );
+  const save = bridgeFunction('saveTextFile', '');
+  const answer = await save({
+    title: t('widgets.content.passwordVault.exportDialogTitle'),
+    defaultName: fileName,
+    filters: filters(t),
+    content: `${csvText([header, ...rows])}\n`,
+  });
+  if ('error' in answer) throw new Error(answer.error);
+  return 'path' in answer;
+}

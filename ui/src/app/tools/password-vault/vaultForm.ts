@@ -1,0 +1,49 @@
+/** What is typed in for a password, and what becomes of it. */
+import type { TFunction } from 'i18next';
+import { addEntry, putEntry } from '../entries/changes.ts';
+import type { EntryFormStart } from '../entries/EntryForm.tsx';
+import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { WidgetSecretRecord } from '../toolSecrets.ts';
+import { LIMITS, type VaultEntry, vaultEntryLabel } from './vaultEntry.ts';
+
+export interface VaultFields {
+  url: string;
+  username: string;
+  password: string;
+}
+
+export type VaultForm = EntryFormStart<VaultEntry, VaultFields>;
+
+const EMPTY: VaultFields = { url: '', username: '', password: '' };
+export const newVaultForm: VaultForm = { entry: null, opened: EMPTY, fields: EMPTY };
+
+export function editVaultForm(entry: VaultEntry, password: string): VaultForm {
+  const fields = { url: entry.url || entry.label, username: entry.username, password };
+  return { entry, opened: fields, fields };
+}
+
+/** What is wrong with the fields, in words; empty when nothing is. */
+export function vaultFormFault(t: TFunction, { url, username, password }: VaultFields): string {
+  const example = t('widgets.content.passwordVault.fieldUrlPlaceholder');
+  if (!url.trim() || !password) return t('widgets.content.passwordVault.urlPasswordRequiredExample', { example });
+  if (url.trim().length > LIMITS.url || username.trim().length > LIMITS.username)
+    return t('widgets.content.passwordVault.urlOrUserTooLong');
+  if (password.length > LIMITS.password)
+    return t('widgets.content.passwordVault.passwordTooLong', { max: LIMITS.password });
+  return '';
+}
+
+/** Leaves alone what was not touched in the form: another window may have changed that meanwhile. */
+export function vaultFormChange(t: TFunction, form: VaultForm, newId: string, secret: WidgetSecretRecord | null) {
+  const { entry, opened, fields } = form;
+  const now = Date.now();
+  const [url, username] = [fields.url.trim(), fields.username.trim()];
+  const label = vaultEntryLabel(t, url, username);
+  if (!entry) return addEntry({ id: newId, label, secret, username, url, notes: '', source: 'manual', createdAt: now });
+  const changes: StoredEntry = {
+    ...(fields.url !== opened.url && { url, label }),
+    ...(fields.username !== opened.username && { username }),
+    ...(secret && { secret }),
+  };
+  return putEntry(entry, { createdAt: entry.createdAt || now, ...changes }, now);
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
+import { TkField } from '../../kit/tool/Field.tsx';
+import type { Draft } from '../entries/draft.ts';
+import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
+import { cutText, typedText } from '../entries/entryText.ts';
+import type { ToolEntries } from '../entries/useEntries.ts';
+import { encryptWidgetSecret } from '../toolSecrets.ts';
+import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
+import './notes.css';
+
+/** Whoever opens a note goes on where it ends. */
+const writeOn = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(field.value.length, field.value.length);
+
+interface NoteEditorProps extends Pick<ToolEntries<SecureNote>, 'store' | 'secrets'> {
+  start: NoteForm;
+  draft: Draft<NoteForm>;
+  onClose: () => void;
+  onDelete: (note: SecureNote) => void;
+}
+
+export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: NoteEditorProps) {
+  const { t } = useTranslation();
+  const { entry: note } = start;
+  const [newId] = useState(() => crypto.randomUUID());
+  const form = useEntryForm({ start, draft, save: saveSecureNote, onClose });
+  const { fields, setFields, message, isBusy } = form;
+
+  async function saveSecureNote(written: NoteForm, isDropped: () => boolean): Promise<string> {
+    const { text } = written.fields;
+    const fault = noteFault(t, text);
+    if (fault) return fault;
+    const isNew = !note || text !== written.opened.text;
+    const secret = isNew ? await encryptWidgetSecret('secure-notes', text).catch(() => null) : null;
+    if (isNew && !secret) return t('widgets.content.secureNotes.unableEncrypt');
+    if (isDropped()) return '';
+    if (secret) secrets.remember(secret, text);
+    return store.change(noteChange(t, written, newId, secret)).then(
+      () => '',
+      () => t('widgets.content.secureNotes.unableSave'),
+    );
+  }
+
+  const limited = (name: keyof NoteFields, text: string) =>
+    name === 'text' ? typedText(fields.text, text, LIMITS.text) : cutText(text, LIMITS.title);
+  const field = (name: keyof NoteFields) => ({
+    value: fields[name],
+    disabled: isBusy,
+    dir: 'auto',
+    onChange: ({ target }: { target: { value: string } }) =>
+      setFields({ ...fields, [name]: limited(name, target.value) }),
+  });
+  return (
+    <EntryForm
+      form={form}
+      className="notes-edit"
+      Icon={SecureNotesIcon}
+      title={note ? t('widgets.content.secureNotes.editNoteHeader') : t('widgets.content.secureNotes.newNoteHeader')}
+      subtitle={t('tools.names.secure-notes')}
+      backLabel={t('widgets.content.secureNotes.backToList')}
+      canSave={fields.text.trim() !== ''}
+      deletion={
+        note !== null && {
+          label: t('widgets.content.secureNotes.delete'),
+          confirmLabel: t('widgets.content.secureNotes.confirmDelete'),
+          run: () => onDelete(note),
+        }
+      }
+      footerNote={
+        <span className="tk-footer-note">
+          <LockIcon />
+          {t('widgets.content.secureNotes.encryptedOnDevice')}
+        </span>
+      }
+    >
+      <TkField
+        label={t('widgets.content.secureNotes.fieldTitle')}
+        placeholder={t('widgets.content.secureNotes.fieldTitlePlaceholder')}
+        autoComplete="off"
+        {...field('title')}
+      />
+      <TkField
+        label={t('widgets.content.secureNotes.fieldNote')}
+        multiline
+        autoFocus
+        ref={writeOn}
+        placeholder={t('widgets.content.secureNotes.fieldNotePlaceholder')}
+        count={fields.text && t('widgets.content.secureNotes.characters', { count: fields.text.length })}
+        error={message !== '' && fields.text.length > LIMITS.text}
+        {...field('text')}
+      />
+    </EntryForm>
+  );
+}

@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { ViewStack } from '../../kit/ViewStack.tsx';
+import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
+import { useEntryScreen } from '../entries/useEntryScreen.ts';
+import { NoteEditor } from './NoteEditor.tsx';
+import { NoteList } from './NoteList.tsx';
+import { editNoteForm, type NoteForm, newNoteForm, type SecureNote, validNotes } from './note.ts';
+
+/** Short private texts, each sealed by itself. */
+export default function SecureNotes({ onBack }: ToolScreenProps) {
+  const { t } = useTranslation();
+  const screen = useEntryScreen<SecureNote, NoteForm>('secure-notes', validNotes, {
+    undo: t('widgets.content.secureNotes.undo'),
+    unableToSave: t('widgets.content.secureNotes.unableSave'),
+  });
+  const { kept, draft, form, setForm, message, setMessage, toast } = screen;
+  const { store, secrets } = kept;
+  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+
+  const open = async (note: SecureNote) => {
+    setMessage('');
+    try {
+      setForm(editNoteForm(note, await secrets.open(note.secret)));
+    } catch {
+      setMessage(t('widgets.content.secureNotes.unableOpen'));
+    }
+  };
+  const remove = (note: SecureNote) =>
+    screen.remove(note, t('widgets.content.secureNotes.deletedNote', { name: note.title }));
+
+  return (
+    <ViewStack
+      top={
+        form && (
+          <NoteEditor
+            start={form}
+            draft={draft}
+            store={store}
+            secrets={secrets}
+            onClose={() => setForm(null)}
+            onDelete={remove}
+          />
+        )
+      }
+    >
+      <NoteList
+        kept={kept}
+        message={message}
+        onMessage={setMessage}
+        toast={toast}
+        onBack={onBack}
+        onAdd={() => setForm(newNoteForm)}
+        onOpen={open}
+        onDelete={remove}
+        onDeleteAll={() => setAsksToDeleteAll(true)}
+      />
+      {asksToDeleteAll && (
+        <DeleteAllDialog
+          store={store}
+          title={t('widgets.content.secureNotes.deleteAllNotes')}
+          question={t('widgets.content.secureNotes.confirmDeleteAll')}
+          deleteLabel={t('widgets.content.secureNotes.delete')}
+          onClose={() => setAsksToDeleteAll(false)}
+        />
+      )}
+    </ViewStack>
+  );
+}

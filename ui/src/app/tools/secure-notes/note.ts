@@ -1,0 +1,92 @@
+/** What is kept of a note, and how it names itself. */
+import type { TFunction } from 'i18next';
+import { formatShortDate } from '../../kit/dates.ts';
+import { addEntry, putEntry } from '../entries/changes.ts';
+import type { EntryFormStart } from '../entries/EntryForm.tsx';
+import { cutText, textOf, timeOf } from '../entries/entryText.ts';
+import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { WidgetSecretRecord } from '../toolSecrets.ts';
+
+export interface SecureNote extends StoredEntry {
+  id: string;
+  title: string;
+  secret: WidgetSecretRecord;
+  createdAt: number;
+  updatedAt: number;
+}
+
+export const LIMITS = { title: 40, text: 2000 };
+
+/** Those that are complete. */
+export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
+  return stored.flatMap((note) => {
+    const { id, secret } = note;
+    const title = textOf(note.title);
+    if (!id || !title || !secret) return [];
+    const createdAt = timeOf(note.createdAt);
+    return [{ ...note, id, title, secret, createdAt, updatedAt: timeOf(note.updatedAt) || createdAt } as SecureNote];
+  });
+}
+
+/** Of the notes that have been opened, by their ids. */
+export type NoteTexts = ReadonlyMap<string, string>;
+
+export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string): SecureNote[] {
+  const wanted = query.trim().toLowerCase();
+  return notes.filter(({ id, title }) =>
+    [title, texts.get(id) ?? ''].some((text) => text.toLowerCase().includes(wanted)),
+  );
+}
+
+export const firstNonEmptyLine = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .find(Boolean) ?? '';
+
+const DAY_MS = 86_400_000;
+
+/** When a note was written, as short as it can be said. */
+export function noteDateText(t: TFunction, time: number, now = Date.now()): string {
+  const date = new Date(time);
+  if (Number.isNaN(date.getTime())) return t('widgets.content.secureNotes.noDate');
+  const clock = date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
+  if (isSameDay(date, new Date(now))) return t('widgets.content.secureNotes.todayAt', { time: clock });
+  if (isSameDay(date, new Date(now - DAY_MS))) return t('widgets.content.secureNotes.yesterdayAt', { time: clock });
+  return formatShortDate(date);
+}
+
+const isSameDay = (a: Date, b: Date): boolean => a.toDateString() === b.toDateString();
+
+export interface NoteFields {
+  title: string;
+  text: string;
+}
+export type NoteForm = EntryFormStart<SecureNote, NoteFields>;
+
+const EMPTY: NoteFields = { title: '', text: '' };
+export const newNoteForm: NoteForm = { entry: null, opened: EMPTY, fields: EMPTY };
+
+export function editNoteForm(note: SecureNote, text: string): NoteForm {
+  const fields = { title: note.title, text };
+  return { entry: note, opened: fields, fields };
+}
+
+/** What is wrong with the text, in words; empty when nothing is. */
+export function noteFault(t: TFunction, text: string): string {
+  if (!text.trim()) return t('widgets.content.secureNotes.noteRequired');
+  return text.length > LIMITS.text ? t('widgets.content.secureNotes.noteTooLong', { max: LIMITS.text }) : '';
+}
+
+export function noteTitle(t: TFunction, { title, text }: NoteFields): string {
+  const name = title.trim() || firstNonEmptyLine(text) || t('widgets.content.secureNotes.untitledNote');
+  return cutText(name, LIMITS.title);
+}
+
+/** Leaves alone what was not touched in the form: another window may have changed that meanwhile. */
+export function noteChange(t: TFunction, form: NoteForm, newId: string, secret: WidgetSecretRecord | null) {
+  const now = Date.now();
+  const title = noteTitle(t, form.fields);
+  if (!form.entry) return addEntry({ id: newId, title, secret, createdAt: now, updatedAt: now });
+  return putEntry(form.entry, { ...(title !== form.entry.title && { title }), ...(secret && { secret }) }, now);
+}
