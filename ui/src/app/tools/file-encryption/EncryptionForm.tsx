@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
@@ -35,7 +36,11 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   const judged = job ? null : strengthOf(state, lists);
   const suggest = () => {
     const suggested = suggestPassphrase(lists.words);
-    if (suggested) encryption.edit({ password: suggested, again: suggested, showsPassword: true });
+    if (!suggested) return;
+    flushSync(() => encryption.edit({ password: suggested, again: suggested, showsPassword: true }));
+    // Ready to be copied; and Enter goes on with it, where on the button it would suggest another.
+    first.current?.focus();
+    first.current?.select();
   };
   const field = {
     type: showsPassword ? 'text' : 'password',
