@@ -207,7 +207,7 @@ export interface OpenDialog {
   defaultPath?: string;
   filters?: FileFilter[];
 }
-/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialogs. */
+/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialog for it. */
 export interface Dialogs {
   openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
   openFolder(options: OpenDialog): Promise<string | null>;
