@@ -77,7 +77,7 @@ export function createSimulation({ clock, disk, push, crash, scene, ...surroundi
 
   async function answer(request: BackendRecord): Promise<BackendRecord> {
     asked.push(request);
-    const target = String(request.path ?? request.action);
+    const target = String(request.action === 'http_request' ? request.path : request.action);
     const rule = takeRule(rules, target);
     if (rule?.reply === 'silence') return new Promise(() => undefined);
     await delay(rule?.delay ?? 0, clock);

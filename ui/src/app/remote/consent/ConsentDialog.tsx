@@ -7,6 +7,7 @@ import { ClockIcon, MonitorIcon, TerminalIcon, WarningIcon } from '../../kit/ico
 import { classNames } from '../../kit/tones.ts';
 import { useStore } from '../../store.ts';
 import { sessionTypeOf } from '../remoteRequests.ts';
+import { requesterName } from '../sessionTexts.ts';
 import { type Consent, consentExpiresAt, consentSecondsLeft } from './consent.ts';
 import './consent.css';
 
@@ -60,8 +61,7 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
       }
     >
       <ModalAbout icon={isTerminal ? TerminalIcon : MonitorIcon} tone="amber" kicker={t(texts.kicker)}>
-        <strong>{request.from_email || request.from_device_id || t('widgets.content.rdp.anotherUser')}</strong>{' '}
-        {t(texts.body)}
+        <strong dir="auto">{requesterName(request) || t('widgets.content.rdp.anotherUser')}</strong> {t(texts.body)}
       </ModalAbout>
       <p className="settings-page__modal-copy">{t(texts.note)}</p>
       <Countdown key={String(request.session_id)} request={request} />
