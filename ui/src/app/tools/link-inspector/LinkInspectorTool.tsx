@@ -25,6 +25,7 @@ import { LinkFooter } from './LinkFooter.tsx';
 import { LinkResult } from './LinkResult.tsx';
 import { loadPublicSuffixList } from './loadPublicSuffixList.ts';
 import { ensureUrlScorer, scoreLink } from './model/modelScore.ts';
+import { pastedText, readPastedText } from './pastedText.ts';
 import { isRisky } from './verdict.ts';
 import './link-inspector.css';
 
@@ -64,16 +65,12 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
     void inspect(link);
   });
 
-  const pasteFromClipboard = () =>
-    navigator.clipboard.readText().then(
-      (pasted) => inspect(inOneLine(pasted)),
-      () => field.current?.focus(),
-    );
+  const pasteFromClipboard = () => readPastedText().then(inspect, () => field.current?.focus());
   const pasteIntoField = (event: ClipboardEvent<HTMLInputElement>) => {
     event.preventDefault();
     const input = event.currentTarget;
     const { selectionStart, selectionEnd, value } = input;
-    const pasted = inOneLine(event.clipboardData.getData('text'));
+    const pasted = pastedText(event.clipboardData.getData('text'), event.clipboardData.getData('text/html'));
     input.setRangeText(pasted, selectionStart ?? value.length, selectionEnd ?? value.length, 'end');
     void inspect(input.value);
   };
@@ -127,6 +124,3 @@ function openInspector() {
   const { lookUpLinkHost, followLink } = globalThis.desktopBridge ?? {};
   return createLinkInspector({ loadPublicSuffixList, scoreLink, lookUpLinkHost, followLink }, detectPlatform());
 }
-
-/** A field of one line would join the last word of a line with the first of the next. */
-const inOneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ');
