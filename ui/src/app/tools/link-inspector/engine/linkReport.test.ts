@@ -94,6 +94,8 @@ describe('the parts of a link', () => {
     ['http://\\/bad.example', 'bad.example', null],
     ['https://bad\u00ad.ex\u2060ample', 'bad.example', null],
     ['https://𝐛𝐚𝐝.ⓔxample', 'bad.example', null],
+    ['https://\u202emoc.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
+    ['https://xn--moc-4q0a.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
     ['https://bu\u0308cher.example/', 'bücher.example', 'xn--bcher-kva.example'],
   ])('%s leads to %s', (link, host, asciiHost) => expect(inspect(link)).toMatchObject({ host, asciiHost }));
 
