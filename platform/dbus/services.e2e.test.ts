@@ -102,8 +102,9 @@ test('the icon introduces itself to a panel that comes later, and to the next on
 });
 
 test('a notice shows its text as it is, and a click on it comes back', async () => {
-  const absent = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
-  expect(absent.supported).toBe(false);
+  const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  await notices.show({ title: 'Nobody', body: 'sees this' });
+  expect(notices.supported).toBe(false);
 
   const shown: unknown[][] = [];
   const server = dbus.defineInterface({
@@ -121,7 +122,7 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
   await panel.export('/org/freedesktop/Notifications', server);
   await panel.ownName('org.freedesktop.Notifications');
 
-  const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  // It started after the client.
   await eventually(() => expect(notices.supported).toBe(true));
   const onClick = vi.fn();
   notices.show({ title: 'Ana & Ben', body: 'a < b', onClick });
