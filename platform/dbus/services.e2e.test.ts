@@ -135,7 +135,7 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
 
 test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('The desktop offers no file dialogs');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no dialog');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
@@ -167,10 +167,8 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
 
   const window = {} as Parameters<typeof dialogs.openFiles>[0]['window'];
   const filters = [{ name: 'Texts', extensions: ['txt'] }];
-  expect(await dialogs.openFiles({ window, multiple: true, filters })).toEqual([
-    '/home/ana/a b.txt',
-    '/home/ana/c.txt',
-  ]);
+  const clicks = [1, 2].map(() => dialogs.openFiles({ window, multiple: true, filters }));
+  expect(await Promise.all(clicks)).toEqual([['/home/ana/a b.txt', '/home/ana/c.txt'], []]);
   expect(asked).toEqual([
     ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.[tT][xX][tT]']]]] })],
   ]);

@@ -6,7 +6,6 @@ import {
   type EndpointRequest,
   type EndpointResponse,
   type Sent,
-  type UploadFilePart,
 } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
@@ -16,7 +15,7 @@ export interface EndpointOptions {
   query?: Record<string, string>;
   json?: unknown;
   form?: Record<string, string>;
-  files?: UploadFilePart[];
+  files?: EndpointRequest['files'];
 }
 
 async function secretHeaders(): Promise<Record<string, string>> {
