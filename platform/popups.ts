@@ -2,9 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { START_PAGE } from './browser.ts';
 import type { DevTools, Session } from './devtools.ts';
 import { windowManners } from './page/manners.ts';
+import { screenPixels } from './rects.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
-import { screenPixels } from './x11/pixels.ts';
 
 /** A window fresh from the browser: unseen, empty, and perhaps waiting until its session says that it may run. */
 export interface Popup {

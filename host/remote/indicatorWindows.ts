@@ -1,7 +1,7 @@
+import { bottom, clamp, right, sameRect } from '../../platform/rects.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createAppWindow } from '../windows/appWindow.ts';
-import { bottom, clamp, right, sameRect } from '../windows/rects.ts';
 
 const SIZE = { width: 360, height: 152 };
 const MARGIN = 16;
@@ -20,8 +20,8 @@ export function createIndicatorWindows(services: Services) {
     const query = new URLSearchParams({ type, peer: requester });
     const window = createAppWindow(services, `#/hosting/${encodeURIComponent(sessionId)}?${query}`, {
       bounds: {
-        x: workArea.x + workArea.width - SIZE.width - MARGIN,
-        y: workArea.y + workArea.height - SIZE.height - MARGIN,
+        x: right(workArea) - SIZE.width - MARGIN,
+        y: bottom(workArea) - SIZE.height - MARGIN,
         ...SIZE,
       },
       title: 'Orvex session in progress',

@@ -27,12 +27,3 @@ export function cutOut(from: Picture, area: Rect, memory?: ArrayBuffer): Uint8Ar
   copyArea(from, { place: area, pixels }, area);
   return pixels;
 }
-
-/** The smallest area that holds both. */
-export function around(a: Rect, b: Rect): Rect {
-  const x = Math.min(a.x, b.x);
-  const y = Math.min(a.y, b.y);
-  const right = Math.max(a.x + a.width, b.x + b.width);
-  const bottom = Math.max(a.y + a.height, b.y + b.height);
-  return { x, y, width: right - x, height: bottom - y };
-}

@@ -1,8 +1,8 @@
 import type { RdpFrameMessage } from '../../contract/index.ts';
-import { intersection } from '../../platform/matchingDisplay.ts';
+import { around, intersection } from '../../platform/rects.ts';
 import type { Rect } from '../../platform/types.ts';
 import type { FramePipeHeader } from './framePipe.ts';
-import { around, copyArea, cutOut, type Picture, pictureBytes } from './picture.ts';
+import { copyArea, cutOut, type Picture, pictureBytes } from './picture.ts';
 import { createSendWindow } from './sendWindow.ts';
 
 /** Room for one full-HD picture on its way while the page draws the one before. */

@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 import { CHOSEN_BY_USER, type OScreenControlMessage } from '../../contract/index.ts';
+import { screenPixels } from '../../platform/rects.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
-import { screenPixels } from '../../platform/x11/pixels.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { captureMessage, toUnsigned } from './captureMessage.ts';

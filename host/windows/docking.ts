@@ -1,5 +1,6 @@
+import { bottom, right } from '../../platform/rects.ts';
 import type { Point, Rect } from '../../platform/types.ts';
-import { bottom, rectsOverlapBeyondTolerance, rectTouches, right, WIDGET_TOUCH_TOLERANCE } from './rects.ts';
+import { rectsOverlapBeyondTolerance, rectTouches, WIDGET_TOUCH_TOLERANCE } from './toolRects.ts';
 
 /**
  * How far each tool window goes when the main window changes from one rectangle to another: those that sit against

@@ -1,4 +1,5 @@
 import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
+import { rectFromBounds, sameSize } from '../../platform/rects.ts';
 import { createSignal } from '../../platform/signal.ts';
 import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
@@ -13,7 +14,6 @@ import {
   normalizeMainWindowBounds,
   sizeWithin,
 } from './mainWindowPlacement.ts';
-import { rectFromBounds, sameSize } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';

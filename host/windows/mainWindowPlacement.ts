@@ -1,6 +1,6 @@
+import { bottom, clamp, getVisibleArea, right } from '../../platform/rects.ts';
 import type { Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
-import { bottom, clamp, getVisibleArea, right } from './rects.ts';
 import { type SavedPlace, savedPlace, savedScale } from './savedPlace.ts';
 
 export const APP_WINDOW_WIDTH = 500;

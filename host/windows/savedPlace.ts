@@ -1,6 +1,6 @@
+import { clamp, rectFromBounds } from '../../platform/rects.ts';
 import type { Display, Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
-import { clamp, rectFromBounds } from './rects.ts';
 
 /**
  * Where a window stood, in a file. A page's pixels are larger on a desktop that draws larger: so the scale that the

@@ -1,5 +1,5 @@
+import { bottom, clamp, right } from '../../platform/rects.ts';
 import type { Rect } from '../../platform/types.ts';
-import { bottom, clamp, right } from './rects.ts';
 
 const SIZE = { width: 520, height: 720 };
 const GAP = 16;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Rect } from '../../platform/types.ts';
 import { dockingShifts } from './docking.ts';
-import { rectSubstantiallyVisible, rectTouches } from './rects.ts';
 import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
+import { rectSubstantiallyVisible, rectTouches } from './toolRects.ts';
 import { normalizeSavedBounds, toToolWindowConfig, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height });

@@ -1,13 +1,6 @@
+import { bottom, clamp, rectFromBounds, right } from '../../platform/rects.ts';
 import type { Point, Rect, Size } from '../../platform/types.ts';
-import {
-  bottom,
-  clamp,
-  distanceBetweenRects,
-  rectFromBounds,
-  rectsOverlap,
-  rectWithinWorkArea,
-  right,
-} from './rects.ts';
+import { distanceBetweenRects, rectsOverlap, rectWithinWorkArea } from './toolRects.ts';
 import { WIDGET_MIN_SIZE } from './toolWindowConfig.ts';
 
 /** A tool window takes at most this share of its display, in each direction. */

@@ -1,13 +1,14 @@
 import type { ToolWindowState } from '../../contract/index.ts';
+import { rectFromBounds, sameRect } from '../../platform/rects.ts';
 import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { createAppWindow, whenSettled } from './appWindow.ts';
 import { dockingShifts } from './docking.ts';
 import type { MainWindow } from './mainWindow.ts';
-import { rectFromBounds, rectSubstantiallyVisible, rectsOverlapBeyondTolerance, sameRect } from './rects.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
+import { rectSubstantiallyVisible, rectsOverlapBeyondTolerance } from './toolRects.ts';
 import { loadWidgetConfig, normalizeSavedBounds, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
 
 /** Events of a move that the host made itself are over by then. */

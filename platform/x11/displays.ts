@@ -1,8 +1,8 @@
 import type { Crtc, Geometry, RandR } from 'x11';
 import { matchingDisplay } from '../matchingDisplay.ts';
+import { pagePixels } from '../rects.ts';
 import type { Display, Displays, Rect } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
-import { pagePixels } from './pixels.ts';
 import { workAreas } from './workAreas.ts';
 
 const NOWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };

@@ -1,9 +1,9 @@
 import type { Composite, Shape } from 'x11';
 import type { Picture } from '../picture.ts';
+import { pagePixels, sameRect, screenPixels } from '../rects.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
-import { pagePixels, screenPixels } from './pixels.ts';
 import { STATIC_GRAVITY, sizeHints } from './sizeHints.ts';
 
 /** A browser window as the desktop sees it: its place, its state, and what the window manager knows of it. */
@@ -280,8 +280,4 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
 
 function numbers(...values: number[]): Buffer {
   return Buffer.from(Uint32Array.from(values).buffer);
-}
-
-function sameRect(a: Rect, b: Rect): boolean {
-  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
 }

@@ -1,4 +1,4 @@
-import { intersection } from '../matchingDisplay.ts';
+import { intersection } from '../rects.ts';
 import type { Rect } from '../types.ts';
 
 /**

@@ -1,23 +1,9 @@
-import type { Rect, Size } from '../../platform/types.ts';
+/** How the places of tool windows, and of the main window among them, relate to each other. */
+import { bottom, getVisibleArea, right } from '../../platform/rects.ts';
+import type { Rect } from '../../platform/types.ts';
 
 /** How near two edges count as touching, and how deep an overlap must be to count as a collision. */
 export const WIDGET_TOUCH_TOLERANCE = 8;
-
-export const right = (rect: Rect): number => rect.x + rect.width;
-export const bottom = (rect: Rect): number => rect.y + rect.height;
-
-/** Whole pixels; halves go up. */
-export function rectFromBounds({ x, y, width, height }: Rect): Rect {
-  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
-}
-
-export function sameRect(a: Rect, b: Rect): boolean {
-  return a.x === b.x && a.y === b.y && sameSize(a, b);
-}
-
-export function sameSize(a: Size, b: Size): boolean {
-  return a.width === b.width && a.height === b.height;
-}
 
 /** A shared edge is no overlap. */
 export function rectsOverlap(a: Rect, b: Rect): boolean {
@@ -44,7 +30,7 @@ export function rectTouches(a: Rect, b: Rect): boolean {
   );
 }
 
-export function rangesOverlap(start: number, end: number, otherStart: number, otherEnd: number): boolean {
+function rangesOverlap(start: number, end: number, otherStart: number, otherEnd: number): boolean {
   return Math.max(start, otherStart) < Math.min(end, otherEnd);
 }
 
@@ -59,19 +45,8 @@ export function distanceBetweenRects(a: Rect, b: Rect): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** In square pixels. */
-export function getVisibleArea(rect: Rect, workArea: Rect): number {
-  const width = Math.min(right(rect), right(workArea)) - Math.max(rect.x, workArea.x);
-  const height = Math.min(bottom(rect), bottom(workArea)) - Math.max(rect.y, workArea.y);
-  return Math.max(0, width) * Math.max(0, height);
-}
-
 /** Three quarters of it can be seen, on one display or across several. */
 export function rectSubstantiallyVisible(rect: Rect, workAreas: Rect[]): boolean {
   const visible = workAreas.reduce((sum, workArea) => sum + getVisibleArea(rect, workArea), 0);
   return visible >= 0.75 * Math.max(1, rect.width * rect.height);
-}
-
-export function clamp(value: number, least: number, most: number): number {
-  return Math.max(least, Math.min(value, most));
 }
