@@ -115,11 +115,11 @@ export interface DesktopWindow {
   /** Where the window stands; for a minimised one, where it will when it comes back. */
   readonly bounds: Rect;
 
+  /** Brings the window forward with the keyboard, whether it was hidden, minimised or behind others. */
   show(): void;
-  showWithoutFocus(): void;
   hide(): void;
   minimize(): void;
-  restore(): void;
+  /** As `show`, but a window that is not on the screen yet stays unseen until it shows itself. */
   focus(): void;
   /** Resolves with the place that the desktop gave the window. */
   setBounds(bounds: Rect): Promise<Rect>;

@@ -38,7 +38,6 @@ export function createWindow(
     },
 
     show: () => show(true),
-    showWithoutFocus: () => show(false),
     hide() {
       if (!visible) return;
       visible = false;
@@ -46,7 +45,6 @@ export function createWindow(
       events.raise('hidden', undefined);
     },
     minimize: () => whenOpen(({ xWindow }) => xWindow.minimize()),
-    restore: () => whenOpen(({ xWindow }) => xWindow.minimized && xWindow.focus()),
     focus: () => whenOpen(({ xWindow }) => xWindow.focus()),
     setBounds: async (bounds) => (await opened).xWindow.setBounds(bounds),
     setBackgroundColor: (color) => whenOpen((it) => it.paintBackground(color)),

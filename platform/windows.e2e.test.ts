@@ -96,7 +96,7 @@ test('minimising and restoring are told, and the place is known meanwhile', asyn
   await minimized;
   expect([window.minimized, window.bounds]).toEqual([true, PLACE]);
   const restored = next(window, 'restored');
-  window.restore();
+  window.show();
   await restored;
 });
 

@@ -66,11 +66,7 @@ export function createRemoteSessions(
 
     const [title, wish] = NOTICES[hostIndicatorSessionType(event)].request;
     showNativeNotification(title, `${requester} ${wish}`);
-    const { window } = mainWindow;
-    if (!window) return;
-    if (window.minimized) window.restore();
-    window.show();
-    window.focus();
+    mainWindow.window?.show();
   }
 
   function begin(event: BackendRecord): void {

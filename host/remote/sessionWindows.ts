@@ -30,12 +30,8 @@ export function createSessionWindows(services: Services) {
   /** Brings the session's window forward, or makes it. */
   function openSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
     const open = rdpSessionWindows.get(sessionId);
-    if (!open) {
-      createSessionWindow(sessionId, page, options);
-      return;
-    }
-    if (open.minimized) open.restore();
-    open.focus();
+    if (open) open.focus();
+    else createSessionWindow(sessionId, page, options);
   }
 
   function createSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {

@@ -130,13 +130,8 @@ export function createMainWindowController(services: Services, state: WindowStat
   }
 
   function focusMainWindow(): void {
-    if (!mainWindow) {
-      createMainWindow();
-      return;
-    }
-    if (!mainWindow.visible) mainWindow.show();
-    if (mainWindow.minimized) mainWindow.restore();
-    mainWindow.focus();
+    if (mainWindow) mainWindow.show();
+    else createMainWindow();
   }
 
   function setMainWindowExpanded(expanded: boolean): Promise<void> {

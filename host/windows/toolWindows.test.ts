@@ -109,7 +109,7 @@ test('docked tools follow the main window when it expands, a minimised one once 
   expect(main().bounds).toEqual({ x: 1024, y: 384, width: 880, height: 640 });
   expect(place(tool('password-vault'))).toEqual([524, 384]);
   expect(place(tool('pc-scan'))).toEqual([404, 424]);
-  tool('pc-scan').restore();
+  tool('pc-scan').focus();
   await vi.advanceTimersByTimeAsync(0);
   expect(place(tool('pc-scan'))).toEqual([24, 384]);
 

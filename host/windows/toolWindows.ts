@@ -55,13 +55,8 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     const id = textOf(toolId).trim();
     if (!id) return false;
     const open = widgetWindows.get(id);
-    if (!open) {
-      createWidgetWindow(id, 'when-painted');
-      return true;
-    }
-    if (open.window.minimized) open.window.restore();
-    open.window.show();
-    open.window.focus();
+    if (open) open.window.focus();
+    else createWidgetWindow(id, 'when-painted');
     return true;
   }
 

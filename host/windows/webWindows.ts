@@ -13,7 +13,7 @@ export function createWebWindows(services: Services) {
     if (!isWebAddress(url)) return false;
     const isDrive = textOf(kind).trim().toLowerCase() === 'drive';
     if (isDrive && companyDriveWindow) {
-      bringToFront(companyDriveWindow);
+      companyDriveWindow.focus();
       return true;
     }
     const window = platform.createWindow({
@@ -45,12 +45,4 @@ export function createWebWindows(services: Services) {
       },
     } satisfies PageHandlers,
   };
-}
-
-function bringToFront(window: DesktopWindow): void {
-  if (window.minimized) window.restore();
-  // A window that is not seen yet shows itself once it is painted.
-  if (!window.visible) return;
-  window.show();
-  window.focus();
 }

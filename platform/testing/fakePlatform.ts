@@ -242,13 +242,12 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
 
     show() {
       setVisible(true);
-      window.focused = true;
+      window.focus();
     },
-    showWithoutFocus: () => setVisible(true),
     hide: () => setVisible(false),
     minimize: () => setMinimized(true),
-    restore: () => setMinimized(false),
     focus() {
+      setMinimized(false);
       window.focused = true;
     },
     async setBounds(bounds) {
