@@ -1,6 +1,6 @@
-import { chmodSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { createLineReader } from '../lineReader.ts';
+import { listenPrivately } from '../privateSocket.ts';
 import type { Services } from '../services.ts';
 
 const LONGEST_LINE = 16 * 1024 * 1024;
@@ -9,8 +9,7 @@ export type PushSockets = ReturnType<typeof createPushSockets>;
 
 /** The unix sockets on which the backend tells the host what happens, one message a line. */
 export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'>) {
-  /** Only those that listen: a file that another instance won must not be removed at the end. */
-  const socketServers: { server: Server; path: string }[] = [];
+  const socketServers: Server[] = [];
 
   /** Calls the handler with each message; it may answer on the connection. */
   async function createSocketServer(
@@ -23,18 +22,10 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
       log.devError(`Socket ${path} is already in use by another instance.`);
       return;
     }
-    removeFile(path);
     const server = createServer((connection) => readMessages(connection, handler));
     server.on('error', (error) => log.devError(`Socket server ${name} error:`, error));
-    server.listen(path, () => {
-      socketServers.push({ server, path });
-      try {
-        chmodSync(path, 0o600);
-      } catch {
-        // Its folder is closed to others anyway.
-      }
-      log.devLog(`Socket server listening on ${path}`);
-    });
+    socketServers.push(server);
+    listenPrivately(server, path, () => log.devLog(`Socket server listening on ${path}`));
   }
 
   function readMessages(connection: Socket, handler: (message: string, connection: Socket) => void): void {
@@ -53,11 +44,9 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
     });
   }
 
+  /** Their files go with them. */
   function closeSocketServers(): void {
-    for (const { server, path } of socketServers.splice(0)) {
-      server.close();
-      removeFile(path);
-    }
+    for (const server of socketServers.splice(0)) server.close();
   }
 
   return { createSocketServer, closeSocketServers };
@@ -73,12 +62,4 @@ function isServed(path: string): Promise<boolean> {
     });
     probe.once('error', () => resolve(false));
   });
-}
-
-function removeFile(path: string): void {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // Binding to the path will tell.
-  }
 }

@@ -1,5 +1,5 @@
-import { chmodSync, rmSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
+import { listenPrivately } from '../privateSocket.ts';
 import type { Services } from '../services.ts';
 import { createFrameReader, type FramePipeHeader } from './framePipe.ts';
 
@@ -20,7 +20,10 @@ export interface FrameSocketOptions {
 }
 
 /** Null when there is no path for it, which the log has told then. */
-export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>, options: FrameSocketOptions) {
+export function openFrameSocket(
+  { paths, log }: Pick<Services, 'paths' | 'log'>,
+  options: FrameSocketOptions,
+): FrameSocket | null {
   const { name, stream, server: serverName, onMessage, onClose } = options;
   const path = paths.socketPath(name);
   if (!path) return null;
@@ -46,17 +49,9 @@ export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>,
     });
   });
   server.on('error', (error) => log.devError(`${serverName} error:`, error));
-  // One that a crashed run left. Closing removes the file; later it may be another session's.
-  remove(path);
-  server.listen(path, () => {
-    try {
-      chmodSync(path, 0o600);
-    } catch {
-      // Its folder is closed to others anyway.
-    }
-  });
+  listenPrivately(server, path);
 
-  const socket: FrameSocket = {
+  return {
     path,
     connections,
     close() {
@@ -64,13 +59,4 @@ export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>,
       for (const connection of connections) connection.destroy();
     },
   };
-  return socket;
-}
-
-function remove(path: string): void {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // Binding to the path will tell.
-  }
 }
