@@ -1,28 +1,21 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { connectDevTools, type DevTools } from './devtools.ts';
+import { findExecutable } from './executables.ts';
 import { PlatformError } from './platformError.ts';
 
 const KNOWN_BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /** The first known browser on PATH. */
 export function findBrowser(): string {
-  const folders = (process.env.PATH ?? '').split(':').filter(Boolean);
-  const found = KNOWN_BROWSERS.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
-  if (found) return found;
-  throw new PlatformError(`No browser found. Install Chromium (looked for ${KNOWN_BROWSERS.join(', ')} on PATH).`);
-}
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
+  for (const name of KNOWN_BROWSERS) {
+    const found = findExecutable(name);
+    if (found) return found;
   }
+  throw new PlatformError(`No browser found. Install Chromium (looked for ${KNOWN_BROWSERS.join(', ')} on PATH).`);
 }
 
 export interface Browser {

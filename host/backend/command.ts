@@ -1,5 +1,6 @@
-import { accessSync, constants, existsSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isExecutable } from '../../platform/executables.ts';
 import type { Application } from '../paths.ts';
 
 /** How to start the backend. */
@@ -32,14 +33,4 @@ export function resolveBackendCommand(
     cwd,
     frozen: false,
   };
-}
-
-/** A regular file that the user may run. */
-export function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
 }

@@ -2,11 +2,12 @@ import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ReminderFrequency, SecurityReminderRequest } from '../../contract/index.ts';
+import { findExecutable } from '../../platform/executables.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { nextReminderDate } from './reminderDates.ts';
 import { createSecurityReminders } from './reminders.ts';
 import { resolveSystemSettingsCommand } from './settingsPrograms.ts';
-import { createSystemSettings, findExecutable } from './systemSettings.ts';
+import { createSystemSettings } from './systemSettings.ts';
 
 let services: FakeServices;
 beforeEach(() => {
