@@ -54,9 +54,9 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FileCryptoWork } from './endpoints/fileEncryption.ts';
 import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
-  FileCryptoStartOptions,
   HashFileOptions,
   HashFileReply,
   HashProgressEvent,
@@ -174,7 +174,7 @@ export const bridgeMembers = {
   toolsOpenFile: request('tools-open-file', of<(path: string) => string>()),
   toolsShowInFolder: request('tools-show-in-folder', of<(path: string) => boolean>()),
   fileCryptoInspect: request('tools-file-crypto-inspect', of<(path: string) => ToolReport>()),
-  fileCryptoStart: request('tools-file-crypto-start', of<(options: FileCryptoStartOptions) => ToolReport>()),
+  fileCryptoStart: request('tools-file-crypto-start', of<(options: FileCryptoWork) => ToolReport>()),
   fileCryptoProgress: request('tools-file-crypto-progress', of<(jobId: string) => ToolReport>()),
   fileCryptoCancel: request('tools-file-crypto-cancel', of<(jobId: string) => ToolReport>()),
   imagesToPdf: request('tools-images-to-pdf', of<(options: ImagesToPdfOptions) => ImagesToPdfReply>()),
@@ -229,7 +229,6 @@ interface SentMessages {
   'to-python': (payload?: BackendRecord) => void;
   'tray-model': (model: TrayModel | null) => void;
   'show-main-page': (page: string) => void;
-  'close-main-window': () => void;
   'report-connection-state': (tone: string) => void;
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;

@@ -1,6 +1,5 @@
 /** Records of the security tools, the reminders and the assistant. */
 import type { FileFilter } from './desktop.ts';
-import type { FileCryptoMode } from './endpoints/fileEncryption.ts';
 
 /** Every table of tools has it as its key, so that a tool which is missing in one of them does not compile. */
 export type ToolId =
@@ -99,14 +98,6 @@ export interface PickFolderOptions {
 export interface PickFilesOptions extends PickFolderOptions {
   multiple?: boolean;
   filters?: FileFilter[];
-}
-
-export interface FileCryptoStartOptions {
-  mode: FileCryptoMode;
-  path: string;
-  passphrase: string;
-  /** Null leaves it to the backend. */
-  outputFolder: string | null;
 }
 
 export interface ImagesToPdfOptions {

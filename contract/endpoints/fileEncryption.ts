@@ -1,7 +1,7 @@
 /** Files that are locked with a password. Of a failure the answer's `error` is a code. */
 export interface FileEncryptionCalls {
   file_crypto_inspect: (sent: { path: string }) => { ok: true; file: FileCryptoFileInfo };
-  /** One job runs at a time. Without a folder the backend finds a place for what it makes. */
+  /** One job runs at a time. */
   file_crypto_start: (sent: FileCryptoWork) => { ok: true; job: { id: string } };
   file_crypto_progress: (sent: { jobId: string }) => { ok: true; job: FileCryptoJobReport };
   file_crypto_cancel: (sent: { jobId: string }) => void;
@@ -24,6 +24,7 @@ export interface FileCryptoWork {
   mode: FileCryptoMode;
   path: string;
   passphrase: string;
+  /** Null leaves it to the backend. */
   outputFolder: string | null;
 }
 

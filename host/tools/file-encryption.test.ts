@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { FileCryptoStartOptions } from '../../contract/index.ts';
+import type { FileCryptoWork } from '../../contract/endpoints/fileEncryption.ts';
 import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createFileEncryption } from './file-encryption.ts';
@@ -20,7 +20,7 @@ beforeEach(() => {
 
 const start = (changes: Record<string, unknown>) => {
   const sound = { mode: 'encrypt', path: photo, passphrase: 'x', outputFolder: services.dir };
-  return requests['tools-file-crypto-start'](page, { ...sound, ...changes } as FileCryptoStartOptions);
+  return requests['tools-file-crypto-start'](page, { ...sound, ...changes } as FileCryptoWork);
 };
 
 test.each([

@@ -1,5 +1,5 @@
-import { FILE_CRYPTO_MODES } from '../../contract/endpoints/fileEncryption.ts';
-import type { BackendRecord, FileCryptoStartOptions } from '../../contract/index.ts';
+import { FILE_CRYPTO_MODES, type FileCryptoWork } from '../../contract/endpoints/fileEncryption.ts';
+import type { BackendRecord } from '../../contract/index.ts';
 import { isExistingFile, isExistingFolder } from '../../tools/existing.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
@@ -17,7 +17,7 @@ export function createFileEncryption(services: Pick<Services, 'platform' | 'back
   const follow = (action: 'file_crypto_progress' | 'file_crypto_cancel', jobId: unknown) =>
     backend.sendPythonRequest({ action, jobId: textOf(jobId) }, FOLLOW_TIMEOUT_MS);
 
-  async function start(options: Partial<FileCryptoStartOptions>): Promise<BackendRecord> {
+  async function start(options: Partial<FileCryptoWork>): Promise<BackendRecord> {
     const { mode, path = '', passphrase, outputFolder = null } = options;
     const isSound =
       FILE_CRYPTO_MODES.some((known) => known === mode) &&
