@@ -6,7 +6,7 @@ export type ShowNativeNotification = ReturnType<typeof createNativeNotifications
 
 /** The client's notices on the desktop. A click on one brings the main window forward. */
 export function createNativeNotifications(
-  { platform: { notices }, paths }: Pick<Services, 'platform' | 'paths'>,
+  { platform: { notices } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'focusMainWindow'>,
 ) {
   return function showNativeNotification(title: string, body: unknown): void {
@@ -14,7 +14,6 @@ export function createNativeNotifications(
     notices.show({
       title,
       body: sanitizeNotificationText(body),
-      icon: paths.resolveResourcePath('res', 'app_icon.png'),
       onClick: mainWindow.focusMainWindow,
     });
   };

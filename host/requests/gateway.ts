@@ -1,6 +1,7 @@
 import type { BackendRecord, EndpointRequest, EndpointResponse, VpnShellState } from '../../contract/index.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import type { PageHandlers, Services } from '../services.ts';
-import { endpointFailed, optimisticVpnState } from './vpnCommand.ts';
+import { optimisticVpnState } from './vpnCommand.ts';
 
 /** The tray's VPN state, which moves with a command before the tunnel does. */
 export interface VpnStateDisplay {

@@ -1,4 +1,5 @@
 import type { ReminderFrequency, SecurityReminderState } from '../../contract/index.ts';
+import { sanitizeNotificationText } from '../noticeText.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
 import { nextReminderDate } from './reminderDates.ts';
@@ -12,7 +13,7 @@ const MAX_TEXT_LENGTH = 200;
 
 /** Reminds the user on the desktop to check this computer again. The main window's page has the choice and the words. */
 export function createSecurityReminders(
-  { platform: { notices, power }, paths }: Pick<Services, 'platform' | 'paths'>,
+  { platform: { notices, power } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'window' | 'showMainWindowOnPage'>,
 ) {
   let choice = {
@@ -52,7 +53,6 @@ export function createSecurityReminders(
     notices.show({
       title: reminderText(choice.title, 'Time for a security check'),
       body: reminderText(choice.body, 'Check this computer’s security in Orvex.'),
-      icon: paths.resolveResourcePath('res', 'app_icon.png'),
       onClick: () => mainWindow.showMainWindowOnPage('security'),
     });
   }
@@ -85,8 +85,5 @@ export function createSecurityReminders(
   };
 }
 
-function reminderText(value: unknown, fallback: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: a notice is one line
-  const text = typeof value === 'string' ? value.replace(/[\0-\x1f\x7f]/g, ' ').trim() : '';
-  return text.slice(0, MAX_TEXT_LENGTH) || fallback;
-}
+const reminderText = (value: unknown, fallback: string): string =>
+  sanitizeNotificationText(value).slice(0, MAX_TEXT_LENGTH) || fallback;

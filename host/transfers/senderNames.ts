@@ -1,5 +1,6 @@
 import { type BackendRecord, normalizeTransferId, parsePipePayload } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { Services } from '../services.ts';
 
@@ -27,8 +28,8 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
 
   async function askGateway(): Promise<Names | null> {
     try {
-      const { status, body } = await callBackend(backend, 'GET /get_vpn_active_users');
-      return Number(status) < 400 ? namesFromActiveUsers(body) : null;
+      const answer = await callBackend(backend, 'GET /get_vpn_active_users');
+      return endpointFailed(answer) ? null : namesFromActiveUsers(answer.body);
     } catch {
       return null;
     }

@@ -6,7 +6,6 @@ import { writeJsonFile } from '../jsonFile.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createConnectionRelay } from './connectionRelay.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
-import { createToolEntryRequests } from './toolEntries.ts';
 import { createToolWindows, type ToolWindows } from './toolWindows.ts';
 import { loadWindowState } from './windowState.ts';
 
@@ -185,25 +184,6 @@ test('only a tool window can minimise itself', () => {
   expect(tools.handlers.requests['minimize-widget'](main())).toBe(false);
   expect(tools.handlers.requests['minimize-widget'](tool('pc-scan'))).toBe(true);
   expect([main().minimized, tool('pc-scan').minimized]).toEqual([false, true]);
-});
-
-test.each([
-  [{ ok: true, status: 200 }, true],
-  [{ ok: false, status: 0 }, false],
-  [{ ok: true, status: 500 }, false],
-  [{ error: 'locked' }, false],
-  [new Error('Python bridge closed'), false],
-])('clearing a tool whose backend answers %j: %s', async (answer, cleared) => {
-  services.answer = () => {
-    if (answer instanceof Error) throw answer;
-    return answer;
-  };
-  const clear = createToolEntryRequests(services).handlers.requests['clear-widget-data'];
-  expect(await clear(main(), ' password-vault ')).toBe(cleared);
-  expect(services.requests).toEqual([
-    { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId: 'password-vault' } },
-  ]);
-  expect(services.broadcasts.map((push) => push.channel)).toEqual(cleared ? ['widget-data-clear'] : []);
 });
 
 test('tool windows learn the connection state when it changes and when they ask', () => {

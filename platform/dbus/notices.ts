@@ -40,18 +40,18 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
     show: (notice) => server.then((bus) => (bus ? send(bus, notice) : undefined)).catch(() => {}),
   };
 
-  async function send(bus: Bus, { title, body, icon = appIcon, onClick }: Notice) {
+  async function send(bus: Bus, { title, body, onClick }: Notice) {
     const text = readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;') : body;
     // The action named "default" is a click on the notice itself, and shows no button.
     const actions = onClick ? ['default', ''] : [];
-    const hints = [['image-path', ['s', pathToFileURL(icon).href]]];
+    const hints = [['image-path', ['s', pathToFileURL(appIcon).href]]];
     const id = await bus.call(
       SERVER,
       'Notify',
       'susssasa{sv}i',
       appName,
       0,
-      icon,
+      appIcon,
       title,
       text,
       actions,

@@ -1,8 +1,8 @@
 import type { EndpointResponse } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import { textOf } from '../fields.ts';
 import { hasPageStorageRoom } from '../paths.ts';
-import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
 /** What the pages of the tools ask about their entries. */
