@@ -3,6 +3,7 @@ import type { Browser, ScaledBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
+import { followColorScheme } from './dbus/portal.ts';
 import { followPower } from './dbus/power.ts';
 import { createTray } from './dbus/tray.ts';
 import type { openWindow, WindowDesktop } from './openWindow.ts';
@@ -62,7 +63,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     icon: popups.then((it) => readPicture(it, options.icon, WINDOW_ICON_SIZE)),
     popups,
     display,
-    theme: createTheme(session),
+    theme: createTheme((prefersDark) => void session.then((bus) => bus && followColorScheme(bus, prefersDark))),
     bridgeHost: options.bridge,
     bridgeServer,
     xWindows: new WeakMap(),

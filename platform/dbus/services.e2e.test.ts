@@ -4,9 +4,10 @@ import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDeskt
 import { eventually } from '../testing/eventually.ts';
 import { createTheme } from '../theme.ts';
 import type { MenuEntry } from '../types.ts';
-import { connectSessionBus, connectSystemBus } from './bus.ts';
+import { type Bus, connectSessionBus, connectSystemBus } from './bus.ts';
 import { createDialogs } from './dialogs.ts';
 import { createNotices } from './notices.ts';
+import { followColorScheme } from './portal.ts';
 import { followPower } from './power.ts';
 import { createTray } from './tray.ts';
 
@@ -199,7 +200,8 @@ test('pages follow the desktop between light and dark until the application deci
   await panel.export('/org/freedesktop/portal/desktop', settings);
   await panel.ownName('org.freedesktop.portal.Desktop');
 
-  const theme = createTheme(connectSessionBus());
+  const bus = (await connectSessionBus()) as Bus;
+  const theme = createTheme((prefersDark) => followColorScheme(bus, prefersDark));
   const changes: boolean[] = [];
   theme.onChange(() => changes.push(theme.dark));
   await eventually(() => expect(theme.dark).toBe(true));

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
 import { matchingDisplay } from '../matchingDisplay.ts';
 import { createEvents, createSignal } from '../signal.ts';
+import { createTheme } from '../theme.ts';
 import type {
   DesktopWindow,
   Display,
@@ -73,14 +74,12 @@ export interface FakeTray extends Tray {
 }
 
 export function createFakePlatform(): FakePlatform {
-  const themeChanged = createSignal();
   const resumed = createSignal();
   const unlocked = createSignal();
   const rescaled = createSignal();
   let lose = (_reason: string) => {};
   let displays: [Display, ...Display[]] = [toDisplay({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }, 0)];
-  let desktopDark = false;
-  let source: Platform['theme']['source'] = 'system';
+  let setDesktopDark = (_dark: boolean) => {};
 
   const platform: FakePlatform = {
     windows: [],
@@ -98,20 +97,9 @@ export function createFakePlatform(): FakePlatform {
       primary: () => displays[0],
       matching: (rect) => matchingDisplay(displays, rect),
     },
-    theme: {
-      get source() {
-        return source;
-      },
-      set source(next) {
-        const before = this.dark;
-        source = next;
-        if (this.dark !== before) themeChanged.raise();
-      },
-      get dark() {
-        return source === 'system' ? desktopDark : source === 'dark';
-      },
-      onChange: themeChanged.subscribe,
-    },
+    theme: createTheme((prefersDark) => {
+      setDesktopDark = prefersDark;
+    }),
     notices: { supported: true, show: async (notice) => void platform.shownNotices.push(notice) },
     dialogs: {
       openFiles: async (options) => answerDialog(options),
@@ -162,11 +150,7 @@ export function createFakePlatform(): FakePlatform {
     setDisplays(first, ...rest) {
       if (first) displays = [toDisplay(first, 0), ...rest.map((display, at) => toDisplay(display, at + 1))];
     },
-    setDesktopDark(dark) {
-      const before = platform.theme.dark;
-      desktopDark = dark;
-      if (platform.theme.dark !== before) themeChanged.raise();
-    },
+    setDesktopDark: (dark) => setDesktopDark(dark),
     resume: resumed.raise,
     unlock: unlocked.raise,
     rescale(...next) {
