@@ -4,13 +4,10 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { build } from 'vite';
 import { runtimeDir } from '../host/paths.ts';
-import { startHost } from '../host/start.ts';
-import { startBrowser } from '../platform/browser.ts';
-import { openPlatform } from '../platform/platform.ts';
-import type { DesktopWindow, Platform } from '../platform/types.ts';
 import { type RemoteControl, remoteControl } from './backend/control.ts';
 import { installSimulation } from './backend/install.ts';
 import type { SceneName } from './backend/scenes.ts';
+import { startOwnHost } from './ownHost.ts';
 import { startVirtualDesktop, type VirtualDesktop } from './virtualDesktop.ts';
 import { driveWindow, type WindowDriver } from './windowDriver.ts';
 
@@ -50,27 +47,15 @@ export async function startClient({
   // The browser, the mouse and the keyboard find their display by the environment of this process.
   Object.assign(process.env, desktop.env);
   const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
-  const windows: DesktopWindow[] = [];
   let exited = () => {};
   const exit = new Promise<void>((resolve) => {
     exited = resolve;
   });
-  const host = await startHost({
-    env,
-    application: { folder: SOURCE, resources: home, development: false },
-    launch: { args: [], folder: home },
-    guardName: `orvex-client-${home}`,
-    acquireInstanceLock: async () => true,
-    startBrowser,
-    openPlatform: async (options) => recordWindows(await openPlatform(options), windows),
-    relaunch: () => {},
-    exit: exited,
-    tellFailure: async (reason) => console.error(reason),
-  });
+  const host = await startOwnHost(env, { folder: SOURCE, resources: home }, exited);
 
-  const opened = () => windows.filter((window) => !window.destroyed).map(driveWindow);
+  const opened = () => host.windows().map(driveWindow);
   const [main] = opened();
-  if (!host || !main) throw new Error('The client opened no window.');
+  if (!main) throw new Error('The client opened no window.');
   if (!introduction) await skipIntroduction(main);
 
   return {
@@ -108,15 +93,6 @@ async function buildPages(resources: string): Promise<void> {
     logLevel: 'warn',
     build: { outDir: join(resources, 'ui/dist'), chunkSizeWarningLimit: Number.POSITIVE_INFINITY },
   });
-}
-
-function recordWindows(platform: Platform, windows: DesktopWindow[]): Platform {
-  const createWindow: Platform['createWindow'] = (options) => {
-    const window = platform.createWindow(options);
-    windows.push(window);
-    return window;
-  };
-  return { ...platform, createWindow };
 }
 
 /** What a user has seen on earlier days. */

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { endProcess } from './endProcess.ts';
 
 /** A desktop of its own: a screen that nobody sees, a window manager and a message bus. */
 export interface VirtualDesktop {
@@ -43,7 +44,7 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
   };
 
   const close = async () => {
-    for (const child of running.reverse()) await ended(child);
+    for (const child of running.reverse()) await endProcess(child);
   };
 
   try {
@@ -89,11 +90,4 @@ function firstLine(child: ChildProcess, output: Readable, program: string): Prom
     child.once('error', reject);
     child.once('exit', () => reject(new Error(`${program} did not start. Is it installed?`)));
   });
-}
-
-async function ended(child: ChildProcess): Promise<void> {
-  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
-  const exit = new Promise((resolve) => child.once('exit', resolve));
-  child.kill();
-  await exit;
 }

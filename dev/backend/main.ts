@@ -7,14 +7,14 @@ import { createLineReader } from '../../host/lineReader.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { createAsk } from './ask.ts';
-import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createDial } from './dial.ts';
 import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
-import { serveSignInPage } from './signInPage.ts';
+import { showSignInPage } from './signInPage.ts';
 import { createSimulation } from './simulation.ts';
+import { serveWeb } from './webServer.ts';
 import type { Disk } from './world.ts';
 
 const appData = appDataDir(process.env);
@@ -48,8 +48,8 @@ const simulation = createSimulation({
   dial: createDial(sockets),
   crash,
   scene,
-  signInPage: await serveSignInPage(),
-  companyServer: await serveCompany((request) => simulation.answerForCompany(request)),
+  signInPage: await serveWeb(showSignInPage),
+  companyServer: await serveWeb((request) => simulation.answerForCompany(request)),
 });
 serveControl(simulation, sockets);
 

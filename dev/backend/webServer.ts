@@ -4,8 +4,8 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 
-/** Stands in for the company's own server, on this computer only; gives its address. */
-export function serveCompany(answer: (request: Request) => Promise<Response>): Promise<string> {
+/** Serves the web on this computer only; gives the address. */
+export function serveWeb(answer: (request: Request) => Promise<Response>): Promise<string> {
   const server = createServer(async (incoming, outgoing) => {
     const { method, headers, url } = incoming;
     const request = new Request(`http://localhost${url}`, {

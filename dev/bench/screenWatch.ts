@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import x11, { type Display } from 'x11';
-import { answer } from '../platform/x11/connection.ts';
+import { answer } from '../../platform/x11/connection.ts';
 
 declare module 'x11' {
   interface XClient {

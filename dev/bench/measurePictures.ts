@@ -1,4 +1,4 @@
-import { startRealPlatform } from './realPlatform.ts';
+import { startRealPlatform } from '../../platform/testing/realPlatform.ts';
 
 const FULL_HD = 1920 * 1080 * 4;
 const PICTURES = 60;

@@ -8,12 +8,14 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { findBrowser } from '../platform/browser.ts';
-import { measurePictures } from '../platform/testing/measurePictures.ts';
-import { installSimulation } from './backend/install.ts';
+import { installSimulation } from '../backend/install.ts';
+import { endProcess } from '../endProcess.ts';
+import { startVirtualDesktop } from '../virtualDesktop.ts';
+import { openBareWindow } from './bareWindow.ts';
+import { measurePictures } from './measurePictures.ts';
 import { measureRemote } from './measureRemote.ts';
+import { median } from './median.ts';
 import { watchScreen } from './screenWatch.ts';
-import { startVirtualDesktop } from './virtualDesktop.ts';
 
 const ROUNDS = Number(process.argv[2]) || 7;
 /** So small that a main window covers its middle, wherever it stands. */
@@ -21,7 +23,7 @@ const SCREEN = { width: 640, height: 700 };
 const SETTLING_MS = 4000;
 /** A program that has painted nothing by then never will. */
 const GIVE_UP_MS = 30_000;
-const CLIENT = join(import.meta.dirname, '../build/app/orvex-client');
+const CLIENT = join(import.meta.dirname, '../../build/app/orvex-client');
 
 interface Round {
   'first page (ms)': number;
@@ -29,7 +31,7 @@ interface Round {
   'host (MB)': number;
 }
 
-await import('./build.ts');
+await import('../build.ts');
 const home = mkdtempSync(join(tmpdir(), 'bench-'));
 const simulation = await installSimulation(home);
 writeFileSync(
@@ -41,16 +43,9 @@ const desktop = await startVirtualDesktop(SCREEN);
 const screen = await watchScreen(desktop.env.DISPLAY ?? '');
 const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
 
-const bareWindow = [
-  `--app=file://${home}/bare.html`,
-  `--user-data-dir=${home}/bare`,
-  '--window-size=500,600',
-  '--no-first-run',
-  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-];
 const starts: Record<string, () => ChildProcess> = {
   'Orvex Client': () => spawn(CLIENT, { env, stdio: 'ignore' }),
-  'bare window': () => spawn(findBrowser(), bareWindow, { env, stdio: 'ignore' }),
+  'bare window': () => openBareWindow(`${home}/bare.html`, `${home}/bare`, env, ['--window-size=500,600']),
 };
 const rounds: Record<string, Round[]> = { 'Orvex Client': [], 'bare window': [] };
 try {
@@ -83,7 +78,6 @@ console.table(viewers);
 async function measure(name: string, start: () => ChildProcess): Promise<Round> {
   const began = performance.now();
   const program = start();
-  const ended = new Promise((resolve) => program.once('exit', resolve));
   if (!(await screen.painted(GIVE_UP_MS))) {
     program.kill();
     throw new Error(`${name} has painted nothing within ${GIVE_UP_MS / 1000} s.`);
@@ -91,8 +85,7 @@ async function measure(name: string, start: () => ChildProcess): Promise<Round> 
   const firstPage = performance.now() - began;
   await sleep(SETTLING_MS);
   const processes = family(program.pid ?? 0);
-  program.kill();
-  await ended;
+  await endProcess(program);
   await screen.empty();
 
   const megabytes = (part: Process['part']) =>
@@ -126,10 +119,5 @@ function family(pid: number): Process[] {
 
 function medians(results: Round[]): Record<string, number> {
   const names = Object.keys(results[0] ?? {}) as (keyof Round)[];
-  return Object.fromEntries(
-    names.map((name) => {
-      const values = results.map((result) => result[name]).sort((a, b) => a - b);
-      return [name, Math.round(values[values.length >> 1] ?? 0)];
-    }),
-  );
+  return Object.fromEntries(names.map((name) => [name, median(results.map((result) => result[name]))]));
 }

@@ -1,13 +1,15 @@
-import { type ChildProcess, fork, spawn } from 'node:child_process';
+import { type ChildProcess, fork } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { runtimeDir } from '../host/paths.ts';
-import { findBrowser } from '../platform/browser.ts';
-import { type RemoteControl, remoteControl } from './backend/control.ts';
-import { installSimulation } from './backend/install.ts';
-import { startVirtualDesktop } from './virtualDesktop.ts';
+import { runtimeDir } from '../../host/paths.ts';
+import { type RemoteControl, remoteControl } from '../backend/control.ts';
+import { installSimulation } from '../backend/install.ts';
+import { endProcess } from '../endProcess.ts';
+import { startVirtualDesktop } from '../virtualDesktop.ts';
+import { openBareWindow } from './bareWindow.ts';
+import { median } from './median.ts';
 
 const MEASURED_MS = 5000;
 const PATIENCE_MS = 30_000;
@@ -41,9 +43,7 @@ export async function measureRemote(): Promise<RemoteSpeed> {
     const asPixels = await measureViewer(client, 'pixels');
     return { captured, viewers: { 'as pixels': asPixels, 'as H.264': await measureViewer(client, 'stream') } };
   } finally {
-    const ended = new Promise((resolve) => host.once('exit', resolve));
-    host.kill();
-    await ended;
+    await endProcess(host);
     await desktop.close();
     rmSync(home, { recursive: true, force: true });
   }
@@ -111,15 +111,11 @@ function showMotion(env: NodeJS.ProcessEnv) {
       p { width: 1900px; animation: up 20s linear infinite } @keyframes up { to { translate: 0 -1500px } }</style>
     <p>${'The quick brown fox jumps over the lazy dog. '.repeat(400)}</p>`,
   );
-  const options = [`--app=file://${folder}/page.html`, `--user-data-dir=${folder}/profile`, '--no-first-run'];
   const place = ['--window-position=0,0', '--window-size=1920,1080'];
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
-  const browser = spawn(findBrowser(), [...options, ...place, ...asRoot], { env, stdio: 'ignore' });
+  const browser = openBareWindow(join(folder, 'page.html'), join(folder, 'profile'), env, place);
   return {
     async close() {
-      const ended = new Promise((resolve) => browser.once('exit', resolve));
-      browser.kill();
-      await ended;
+      await endProcess(browser);
       rmSync(folder, { recursive: true, force: true });
     },
   };
@@ -161,5 +157,3 @@ async function measureViewer({ ask, backend }: Client, as: 'pixels' | 'stream'):
     'median at the end (ms)': median(ages.slice(-perSecond)),
   };
 }
-
-const median = (values: number[]): number => Math.round([...values].sort((a, b) => a - b)[values.length >> 1] ?? 0);

@@ -1,0 +1,19 @@
+/** The host in a process of its own, as an installed client has it, whose pages can be asked from outside. */
+import { join } from 'node:path';
+import { startOwnHost } from '../ownHost.ts';
+
+interface Question {
+  id: number;
+  /** A part of the page's address. */
+  page: string;
+  expression: string;
+}
+
+const app = join(import.meta.dirname, '../../build/app');
+const host = await startOwnHost(process.env, { folder: app, resources: app }, () => process.exit());
+
+process.on('message', async ({ id, page, expression }: Question) => {
+  const window = host.windows().find(({ url }) => url.includes(page));
+  process.send?.({ id, value: await window?.run(expression).catch(() => undefined) });
+});
+process.on('disconnect', () => process.exit());
