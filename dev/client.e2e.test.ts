@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { eventually } from '../platform/testing/eventually.ts';
 import type { SceneName } from './backend/scenes.ts';
 import { type RunningClient, startClient } from './client.ts';
 import type { WindowDriver } from './windowDriver.ts';
@@ -59,16 +60,16 @@ test('keeps a password and a half-written note when the backend dies and the win
   await main.waitFor('1 password');
 
   await main.window.run(`desktopBridge.openWidget('secure-notes')`);
-  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(2));
   const notes = () => windows()[1] as WindowDriver;
   await notes().click('Add note');
   await notes().type('half a thought');
   await notes().waitFor('14 characters');
   await main.click('Home');
   main.window.hide();
-  await vi.waitFor(() => expect(windows()).toHaveLength(1), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(1));
   main.window.show();
-  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(2));
   await notes().waitFor('14 characters');
   await notes().click('Save');
   await notes().waitFor('1 note');
@@ -120,7 +121,7 @@ test('brings a question to the company, and the answer into every window', async
   await main.waitFor('212 GB');
 
   await main.window.run(`desktopBridge.openWidget('zivra')`);
-  await expect.poll(() => windows().length).toBe(2);
+  await eventually(() => expect(windows()).toHaveLength(2));
   await windows()[1]?.waitFor('212 GB');
   expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
 });
