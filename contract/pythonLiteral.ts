@@ -15,7 +15,7 @@ export function parsePipePayload(line: string): unknown {
 }
 
 /** The literal's value; null for anything that JSON could not hold either (tuples, inf, nan, bytes). */
-export function parsePythonLiteral(text: string): unknown {
+function parsePythonLiteral(text: string): unknown {
   try {
     return new LiteralReader(text).read();
   } catch {

@@ -1,13 +1,14 @@
 /**
  * Renders the host's pictures from their drawings: `npx node dev/renderPictures.ts`.
  *
- * One headless run of the system's Chromium paints each drawing at its final size, so that strokes drawn on the
+ * One headless run of the browser paints each drawing at its final size, so that strokes drawn on the
  * pixel grid stay on it, and hands the pictures back in the page's text.
  */
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
+import { findBrowser } from '../platform/browser.ts';
 
 const res = join(import.meta.dirname, '..', 'res');
 const sources = join(res, 'src');
@@ -72,7 +73,7 @@ function paint(all: Picture[]): Buffer[] {
     writeFileSync(join(dir, 'page.html'), page);
     const flags = ['--headless', '--dump-dom', `--user-data-dir=${join(dir, 'profile')}`];
     if (process.getuid?.() === 0) flags.push('--no-sandbox');
-    const dom = execFileSync('chromium', [...flags, join(dir, 'page.html')], {
+    const dom = execFileSync(findBrowser(), [...flags, join(dir, 'page.html')], {
       encoding: 'utf8',
       maxBuffer: 64 * 1024 * 1024,
       stdio: ['ignore', 'pipe', 'ignore'],

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import type { BackendCommand } from './backend/command.ts';
 import type { Services } from './services.ts';
 
-export const NATIVE_HOST_NAME = 'com.orvex.password_vault';
+const NATIVE_HOST_NAME = 'com.orvex.password_vault';
 /** The extension in the browsers' store. */
 const EXTENSION_PRODUCTION_ID = 'bdfhjlnpacegikmobdfhjlnpacegikmo';
 const CHROMIUM_CONFIG_DIRS = [
@@ -49,14 +49,14 @@ export function registerChromeNativeHost(
   log.devLog('Chrome extension native host registered:', launcher);
 }
 
-export function nativeHostOrigins(extensionIds: string[]): string[] {
+function nativeHostOrigins(extensionIds: string[]): string[] {
   const further = extensionIds
     .map((id) => id.trim())
     .filter((id) => /^[a-p]{32}$/.test(id) && id !== EXTENSION_PRODUCTION_ID);
   return [EXTENSION_PRODUCTION_ID, ...further].map((id) => `chrome-extension://${id}/`);
 }
 
-export function nativeHostLauncherScript({ command, args, cwd, frozen }: BackendCommand): string {
+function nativeHostLauncherScript({ command, args, cwd, frozen }: BackendCommand): string {
   const words = frozen ? [command, 'native-host'] : [command, ...args.slice(0, -1), join(cwd, 'native_host.py')];
   return `#!/bin/sh
 # The browser extension's native host. Written by Orvex Client at every start.
@@ -65,7 +65,7 @@ exec ${words.map(shellQuote).join(' ')} "$@"
 `;
 }
 
-export function shellQuote(value: string): string {
+function shellQuote(value: string): string {
   return `'${value.replaceAll("'", `'\\''`)}'`;
 }
 

@@ -44,7 +44,7 @@ export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWin
 }
 
 /** Row by row, the stretches of a picture that hide what lies behind them. */
-export function opaqueParts({ width, height, argb }: Picture): ShapePart[] {
+function opaqueParts({ width, height, argb }: Picture): ShapePart[] {
   const parts: ShapePart[] = [];
   const isOpaque = (x: number, y: number) => x < width && argb[(y * width + x) * 4 + 3] === 255;
   for (let y = 0; y < height; y += 1) {

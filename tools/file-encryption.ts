@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** Before the path of a file to decrypt, whatever its name ends in. */
-export const DECRYPT_ARG = '--decrypt';
+const DECRYPT_ARG = '--decrypt';
 
 /**
  * The encrypted file that a start of the client names, or the empty text. Relative paths count from

@@ -68,7 +68,7 @@ export const manyColleagues = (count: number): Colleague[] =>
   });
 
 /** Addresses in the tunnel, by the place in the list. */
-export const addressOf = (place: number): string => `10.20.${1 + Math.floor(place / 250)}.${1 + (place % 250)}`;
+const addressOf = (place: number): string => `10.20.${1 + Math.floor(place / 250)}.${1 + (place % 250)}`;
 
 /** As the gateway lists them, by their names. */
 export function activeUsers(all: Colleague[], own: [name: string, user: ActiveUser]): Record<string, ActiveUser> {

@@ -29,7 +29,7 @@ interface PendingBackendRequest {
 
 const DEFAULT_TIMEOUT_MS = 120_000;
 /** How long the host waits, time after time, to start a backend again that has never answered. */
-export const RESTART_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+const RESTART_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
 /** A program that the backend left running may hold its output open long after its end. */
 const LAST_OUTPUT_MS = 500;
 

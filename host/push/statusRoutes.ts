@@ -156,6 +156,6 @@ export function updateReport(message: BackendRecord, source: string, ts: number)
   return message.update_download || message.update_install ? { ...message, source, ts } : null;
 }
 
-export function isQkdRosterStatus(text: string): boolean {
+function isQkdRosterStatus(text: string): boolean {
   return /^(USER_LIST|users_update):/.test(text);
 }

@@ -1,7 +1,7 @@
 import type { TermFrameMessage } from '../../contract/index.ts';
 
-export const TERM_BUFFER_MAX_MESSAGES = 2000;
-export const TERM_BUFFER_MAX_BYTES = 8 * 1024 * 1024;
+const TERM_BUFFER_MAX_MESSAGES = 2000;
+const TERM_BUFFER_MAX_BYTES = 8 * 1024 * 1024;
 const LEAST_BYTES = 64;
 
 export const termMessageBytes = (message: TermFrameMessage): number =>

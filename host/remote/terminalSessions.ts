@@ -150,7 +150,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
   };
 }
 
-export function readTermFrame(sessionId: string, header: FramePipeHeader, payload: Buffer): TermFrameMessage | null {
+function readTermFrame(sessionId: string, header: FramePipeHeader, payload: Buffer): TermFrameMessage | null {
   switch (header.type) {
     case 'ready':
       return { sessionId, type: 'ready', shell: textOf(header.shell), cols: header.cols, rows: header.rows };

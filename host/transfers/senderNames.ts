@@ -4,9 +4,9 @@ import { endpointFailed } from '../backend/endpointFailed.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { Services } from '../services.ts';
 
-export const SENDER_NAMES_FRESH_MS = 5 * 60_000;
+const SENDER_NAMES_FRESH_MS = 5 * 60_000;
 /** A request with a deadline this short would have the whole backend replaced, and the question with it. */
-export const SENDER_LOOKUP_WAIT_MS = 3000;
+const SENDER_LOOKUP_WAIT_MS = 3000;
 
 type Names = ReadonlyMap<string, string>;
 
@@ -47,7 +47,7 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
   };
 }
 
-export const namesFromActiveUsers = (body: unknown): Names => namesOf(Object.entries(recordOf(parsed(body)) ?? {}));
+const namesFromActiveUsers = (body: unknown): Names => namesOf(Object.entries(recordOf(parsed(body)) ?? {}));
 
 const parsed = (value: unknown): unknown => (typeof value === 'string' ? parsePipePayload(value) : value);
 

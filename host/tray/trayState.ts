@@ -3,7 +3,7 @@ import { textOf } from '../fields.ts';
 
 const STATES: readonly string[] = ['disconnected', 'connecting', 'connected', 'error'] satisfies VpnShellState[];
 
-export function normalizeTrayState(value: unknown): VpnShellState {
+function normalizeTrayState(value: unknown): VpnShellState {
   const state = textOf(value).trim().toLowerCase();
   return STATES.includes(state) ? (state as VpnShellState) : 'disconnected';
 }

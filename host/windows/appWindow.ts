@@ -2,7 +2,7 @@ import type { DesktopWindow, Theme, WindowOptions } from '../../platform/types.t
 import type { Services } from '../services.ts';
 
 /** How long a window must have stood still before its place counts as chosen: no desktop tells the end of a drag. */
-export const WINDOW_SETTLE_MS = 300;
+const WINDOW_SETTLE_MS = 300;
 
 /** A page that is gone again sooner would go on like that: it waits this long before it is loaded once more. */
 const PAGE_GONE_PAUSE_MS = 10_000;
@@ -10,7 +10,7 @@ const PAGE_GONE_PAUSE_MS = 10_000;
 const MAIN_WINDOW_BACKGROUND = { dark: '#050A14', light: '#ECF1F5' };
 
 /** Seen before a page's first paint, and behind a page that never loads. */
-export function mainWindowBackgroundColor(theme: Theme): string {
+function mainWindowBackgroundColor(theme: Theme): string {
   return theme.dark ? MAIN_WINDOW_BACKGROUND.dark : MAIN_WINDOW_BACKGROUND.light;
 }
 

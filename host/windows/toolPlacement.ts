@@ -21,7 +21,7 @@ export function clampWidgetBoundsToDisplay(bounds: Rect, workArea: Rect): Rect {
 }
 
 /** The slots flush against a window, the best one first: beside its top edge, its bottom, its middle; then above and below. */
-export function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
+function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
   const beside = snapOffsets(source.height, height).flatMap((offset) => [
     { x: source.x - width, y: source.y + offset, width, height },
     { x: right(source), y: source.y + offset, width, height },

@@ -105,7 +105,7 @@ async function readScale(connection: XConnection): Promise<number> {
 }
 
 /** Desktops tell how large they draw by the dots per inch of their text, of which 96 are the ordinary size. */
-export function scaleOf(resources: string): number {
+function scaleOf(resources: string): number {
   const dots = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96);
   return Math.max(1, Math.round((dots / 96) * 100) / 100);
 }

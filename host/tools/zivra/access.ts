@@ -5,11 +5,11 @@ import type { PageHandlers, Services } from '../../services.ts';
 import { readZivraPolicy, type ZivraBlock, type ZivraPolicy, zivraBlockNow, zivraPolicyUsable } from './policy.ts';
 
 /** How long an answer may take once the company's server was asked. */
-export const ZIVRA_ANSWER_WAIT_MS = 15_000;
+const ZIVRA_ANSWER_WAIT_MS = 15_000;
 /** How long the backend may need to find the server again. */
-export const ZIVRA_LINK_DOWN_WAIT_MS = 120_000;
+const ZIVRA_LINK_DOWN_WAIT_MS = 120_000;
 /** A second "off" within this time confirms the first. */
-export const ZIVRA_DISABLE_CONFIRM_WINDOW_MS = 30_000;
+const ZIVRA_DISABLE_CONFIRM_WINDOW_MS = 30_000;
 
 const ZIVRA_WIDGET_ID = 'zivra';
 

@@ -5,7 +5,7 @@ import type { PageHandlers, Services } from '../../services.ts';
 import type { ZivraAccess } from './access.ts';
 import { zivraBlockFrom } from './policy.ts';
 
-export const ZIVRA_CHAT_TIMEOUT_MS = 120_000;
+const ZIVRA_CHAT_TIMEOUT_MS = 120_000;
 /** Refusals that hold for every further question too. */
 const ZIVRA_BLOCKING_CODES = ['token_budget_exceeded', 'zivra_paused'];
 
