@@ -11,21 +11,21 @@ import { startOwnHost } from './ownHost.ts';
 import { startVirtualDesktop, type VirtualDesktop } from './virtualDesktop.ts';
 import { driveWindow, type WindowDriver } from './windowDriver.ts';
 
-/** The whole client at work: the real host and browser, on a desktop of its own and the simulated backend. */
+/** The complete client: the real host and browser, on a virtual desktop and with the simulated backend. */
 export interface RunningClient {
   readonly main: WindowDriver;
   readonly backend: RemoteControl;
   readonly desktop: VirtualDesktop;
-  /** Every window that the client has open, the main window first. */
+  /** All open windows, the main window first. */
   windows(): WindowDriver[];
-  /** Leads the main window to a page by the name in its address: "network", "profile", "widgets". */
+  /** Opens a page of the main window by the name in its address, such as "network", "profile" or "widgets". */
   open(page: string): Promise<void>;
   close(): Promise<void>;
 }
 
 export interface ClientOptions {
   scene?: SceneName;
-  /** Begins with the introduction, as on a new computer. */
+  /** Starts with the introduction, as on a new computer. */
   introduction?: boolean;
 }
 
@@ -37,14 +37,14 @@ export async function startClient({
 }: ClientOptions = {}): Promise<RunningClient> {
   const home = mkdtempSync(join(tmpdir(), 'client-'));
   const clean = () => rmSync(home, { recursive: true, force: true });
-  // For a script that fails before it closes the client.
+  // In case a script fails before it closes the client.
   process.once('exit', clean);
   const [desktop, simulation] = await Promise.all([
     startVirtualDesktop(),
     installSimulation(home, scene),
     buildPages(home),
   ]);
-  // The browser, the mouse and the keyboard find their display by the environment of this process.
+  // The browser and xdotool find their display through the environment of this process.
   Object.assign(process.env, desktop.env);
   const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
   let exited = () => {};
@@ -76,17 +76,17 @@ export async function startClient({
   };
 }
 
-/** For looking at a page: starts the client, opens the page, and saves a picture of the main window. */
+/** Starts the client, opens a page, and saves a screenshot of the main window. */
 export async function takePicture(page: string, file: string, scene: SceneName): Promise<void> {
   const client = await startClient({ scene });
-  // Some scenes hold the client at its start; that is then the picture.
+  // Some scenes never get past the start screen, which is then what the screenshot shows.
   await client.open(page).catch(() => {});
   await sleep(1000);
   await client.main.screenshot(file);
   await client.close();
 }
 
-/** The page bundle, in a folder of this client's own: somebody may build it anew while the client runs. */
+/** Builds the pages into this client's own folder: `ui/dist` may be rebuilt while the client is running. */
 async function buildPages(resources: string): Promise<void> {
   await build({
     configFile: join(SOURCE, 'vite.config.ts'),
@@ -95,7 +95,7 @@ async function buildPages(resources: string): Promise<void> {
   });
 }
 
-/** What a user has seen on earlier days. */
+/** Marks the introduction and all tips as seen. */
 async function skipIntroduction({ window, waitFor }: WindowDriver): Promise<void> {
   await waitFor('#root');
   await window.run(`

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 
-/** Ends the program, and waits until it has ended. */
+/** Ends a process and waits for its exit. */
 export async function endProcess(program: ChildProcess): Promise<void> {
   if (program.pid === undefined || program.exitCode !== null || program.signalCode !== null) return;
   const exit = new Promise((resolve) => program.once('exit', resolve));

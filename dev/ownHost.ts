@@ -5,11 +5,11 @@ import type { DesktopWindow, Platform } from '../platform/types.ts';
 
 export interface OwnHost {
   quit(): void;
-  /** Every window that it has open, the main window first. */
+  /** All open windows, the main window first. */
   windows(): DesktopWindow[];
 }
 
-/** The real host, which takes no notice of a client that the user has running. */
+/** Starts the real host, independently of any client that the user is running. */
 export async function startOwnHost(
   env: NodeJS.ProcessEnv,
   application: { folder: string; resources: string },
@@ -32,7 +32,7 @@ export async function startOwnHost(
   return { quit: host.quit, windows: () => windows.filter((window) => !window.destroyed) };
 }
 
-/** The platform itself, with what it tells of the desktop at any time, except that it notes its windows here. */
+/** The same platform, but it records the windows that it creates. A copy would freeze its getters. */
 function recordWindows(platform: Platform, windows: DesktopWindow[]): Platform {
   const createWindow: Platform['createWindow'] = (options) => {
     const window = platform.createWindow(options);

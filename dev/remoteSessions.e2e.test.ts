@@ -18,7 +18,7 @@ const windowAt = (route: string): Promise<WindowDriver> =>
     return found;
   });
 
-/** The page may be at work before its window is on the screen. */
+/** The page may be running before its window is on the screen. */
 async function hasKeyboard(title: string): Promise<void> {
   const focused = () => promisify(execFile)('xdotool', ['getwindowfocus', 'getwindowname']);
   await eventually(async () => expect((await focused()).stdout.trim()).toBe(title));
@@ -77,7 +77,7 @@ test('shows this computer to others only when its user allows it, and under a ba
   await backend.remoteSessions.visit('screen', 'macos');
   await main.waitFor('carla.moreno@acme.example');
   expect(await backend.remoteSessions.captured()).toBeNull();
-  // A click that comes too soon is none.
+  // The dialog ignores clicks that come too soon.
   await main.waitFor('59 s');
   await main.click('Allow');
   const banner = await windowAt('#/hosting/');

@@ -33,7 +33,7 @@ import { createToolWindows } from './windows/toolWindows.ts';
 import { createWebWindows } from './windows/webWindows.ts';
 import { loadWindowState } from './windows/windowState.ts';
 
-/** Everything that the host does, put together. Nothing shows or listens before `startHost` says so. */
+/** Creates all parts of the host. `runHost` then decides when windows open and sockets listen. */
 export function createControllers(services: Services) {
   const windowState = loadWindowState(services);
   const appearance = createAppearance(services, windowState);
@@ -61,7 +61,7 @@ export function createControllers(services: Services) {
 
   const clipboard = createClipboardRequests(services);
 
-  // Whatever answers pages has its line here.
+  // Everything that answers pages is listed here.
   const pages = createPageDispatch(services.log, [
     appearance,
     mainWindow,

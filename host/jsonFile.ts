@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-/** The file's value; undefined when it is missing or holds no JSON, which only the latter reports. */
+/** Returns undefined when the file is missing or invalid; only the latter calls `onUnreadable`. */
 export function readJsonFile(path: string, onUnreadable?: (error: unknown) => void): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'));
@@ -11,7 +11,7 @@ export function readJsonFile(path: string, onUnreadable?: (error: unknown) => vo
   }
 }
 
-/** Replaces the file in one step, so that a crash leaves the old content and never half of the new. */
+/** Replaces the file atomically, so that a crash never leaves a partial one. */
 export function writeJsonFile(path: string, value: unknown): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const unfinished = `${path}.tmp`;

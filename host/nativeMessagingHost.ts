@@ -4,7 +4,7 @@ import type { BackendCommand } from './backend/command.ts';
 import type { Services } from './services.ts';
 
 const NATIVE_HOST_NAME = 'com.orvex.password_vault';
-/** The extension in the browsers' store. */
+/** The id of the extension in the browsers' store. */
 const EXTENSION_PRODUCTION_ID = 'bdfhjlnpacegikmobdfhjlnpacegikmo';
 const CHROMIUM_CONFIG_DIRS = [
   'google-chrome',
@@ -17,8 +17,8 @@ const CHROMIUM_CONFIG_DIRS = [
 ];
 
 /**
- * Lets the password vault's browser extension start the backend in its native-host role. Written anew at
- * every start, so that it follows an update and finds new browsers.
+ * Lets the password vault's browser extension start the backend as its native messaging host. The files are rewritten
+ * at every start, to follow updates and to include new browsers.
  */
 export function registerChromeNativeHost(
   { paths, settings, log }: Pick<Services, 'paths' | 'settings' | 'log'>,
@@ -69,7 +69,7 @@ function shellQuote(value: string): string {
   return `'${value.replaceAll("'", `'\\''`)}'`;
 }
 
-/** The mode of a file that exists already is set too. */
+/** Also sets the mode of an existing file. */
 function writeWithMode(path: string, content: string, mode: number): void {
   writeFileSync(path, content, { mode });
   chmodSync(path, mode);

@@ -4,7 +4,7 @@ import type { MainWindow } from './windows/mainWindow.ts';
 
 export type ShowNativeNotification = ReturnType<typeof createNativeNotifications>;
 
-/** The client's notices on the desktop. A click on one brings the main window forward. */
+/** Shows desktop notices. Clicking one brings the main window forward. */
 export function createNativeNotifications(
   { platform: { notices } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'focusMainWindow'>,

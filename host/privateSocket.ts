@@ -1,18 +1,18 @@
 import { chmodSync, rmSync } from 'node:fs';
 import type { Server } from 'node:net';
 
-/** Has the server listen on a unix socket of this user alone, in place of one that a crashed run left behind. */
+/** Listens on a unix socket that only this user can access. Replaces a socket file that a crash has left behind. */
 export function listenPrivately(server: Server, path: string, listening = () => {}): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // Binding to the path will tell.
+    // If the file is still there, listening fails and reports it.
   }
   server.listen(path, () => {
     try {
       chmodSync(path, 0o600);
     } catch {
-      // Its folder is closed to others anyway.
+      // Other users cannot access the folder anyway.
     }
     listening();
   });

@@ -87,7 +87,7 @@ test('a later start brings the window forward with the file that it names', asyn
   const [mainWindow] = desktop.windows;
   mainWindow?.finishLoad();
   mainWindow?.close();
-  // Anybody can knock at the guard.
+  // Any program can connect to the guard.
   await once(connect(`\0${environment.guardName}`), 'close');
   expect(mainWindow?.visible).toBe(false);
 

@@ -11,7 +11,7 @@ export function isExecutable(path: string): boolean {
   }
 }
 
-/** Programs are looked for in whole paths only: what lies in the folder at hand may be anybody's. */
+/** Finds a program on the path. Relative folders are skipped, because they depend on the current folder. */
 export const findExecutable = (name: string, path = process.env.PATH): string | undefined =>
   (path || '/usr/local/bin:/usr/bin:/bin')
     .split(':')

@@ -24,7 +24,7 @@ const PROGRAM = `
   if (first) setInterval(() => {}, 1000);
 `;
 
-/** Starts a program of its own that takes the lock; its answers come one by one. */
+/** Starts a process that acquires the lock, and returns its answers one by one. */
 function start(...args: string[]) {
   const child = spawn(process.execPath, ['--input-type=module', '--eval', PROGRAM, '--', ...args], {
     cwd: folder,

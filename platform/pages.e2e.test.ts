@@ -9,7 +9,7 @@ import type { Session } from './devtools.ts';
 import { eventually } from './testing/eventually.ts';
 import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
-// The test plays the file manager, which reaches a page through the browser alone.
+// The test simulates dropping files from a file manager, which needs the DevTools session.
 const sessions = vi.hoisted((): Session[] => []);
 vi.mock('./devtools.ts', async (original) => {
   const { connectDevTools } = await original<typeof import('./devtools.ts')>();
@@ -98,7 +98,7 @@ test('a page that is busy with a push gets no more than the last of those that c
     `<script>heard = []; desktopBridge.on('vpn-traffic', (one) => heard.push(one.totalUpload))</script>`,
     { bridge: true },
   );
-  // Once there is an answer, the page listens.
+  // The answer proves that the page is listening.
   await window.run('desktopBridge.getSecret().catch(() => {})');
   for (const totalUpload of [1, 2, 3, 4]) window.send('vpn-traffic', { totalUpload } as never);
   await eventually(async () => expect(await window.run('heard')).toEqual([1, 4]));

@@ -24,7 +24,7 @@ test('a browser that dies takes its windows with it, and is reported once', asyn
   const lost = vi.fn();
   void real.platform.lost.then(lost);
   const windows = [await real.open(''), await real.open('')];
-  // The others are its helpers.
+  // The other processes are its helpers.
   for (const pid of browserProcesses('--app=')) process.kill(pid, 'SIGKILL');
   await eventually(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
   expect(windows.map((window) => window.destroyed)).toEqual([true, true]);

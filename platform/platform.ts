@@ -23,21 +23,21 @@ import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
-/** A first window that has not come by then never will. */
+/** If the first window has not opened by then, it never will. */
 const FIRST_WINDOW_MS = 20_000;
 
 export interface PlatformOptions {
-  /** The application's name: window class, tray title and sender of notices. */
+  /** The application's name, used as window class, tray title and sender of notices. */
   name: string;
   icon: string;
   browser: ScaledBrowser;
-  /** What answers the pages that have the bridge. */
+  /** Answers the pages that have the bridge. */
   bridge: BridgeHost;
 }
 
 /**
- * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
- * starting; rejects with a `PlatformError` when there is no display.
+ * Connects to the desktop. Resolves as soon as windows can be created, while the browser is still starting. Rejects
+ * with a `PlatformError` when there is no display.
  */
 export async function openPlatform(options: PlatformOptions): Promise<Platform> {
   const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]).catch(async (error) => {
@@ -105,7 +105,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     for (const window of tooOld) window.destroy();
   });
 
-  /** They stand on browsers of their own, whatever becomes of the one that shows the windows. */
+  /** Screen readers have browsers of their own, so they do not depend on the one that shows the windows. */
   const screenReaders = new Set<DesktopWindow>();
   function addWindow(to: Set<DesktopWindow>, windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
     lastId += 1;

@@ -6,7 +6,7 @@ export const bottom = (rect: Rect): number => rect.y + rect.height;
 export const sameSize = (a: Size, b: Size): boolean => a.width === b.width && a.height === b.height;
 export const sameRect = (a: Rect, b: Rect): boolean => a.x === b.x && a.y === b.y && sameSize(a, b);
 
-/** What both rectangles cover; without size where they do not meet. */
+/** The area that both rectangles cover. Its size is zero when they do not overlap. */
 export function intersection(a: Rect, b: Rect): Rect {
   const x = Math.max(a.x, b.x);
   const y = Math.max(a.y, b.y);
@@ -34,7 +34,7 @@ export function around(a: Rect, b: Rect): Rect {
 /** Whole pixels; halves go up. */
 export const rectFromBounds = (rect: Rect): Rect => mapRect(rect, (value) => value);
 
-// The display counts in pixels of the screen, everybody else in those of a page, of which one may take several.
+// X11 uses pixels of the screen, everything else those of a page, which may be larger.
 
 export const screenPixels = (rect: Rect, scale: number): Rect => mapRect(rect, (value) => value * scale);
 export const pagePixels = (rect: Rect, scale: number): Rect => mapRect(rect, (value) => value / scale);

@@ -2,8 +2,8 @@ import { createSignal } from './signal.ts';
 import type { Theme } from './types.ts';
 
 /**
- * Light or dark, as the application chose or the desktop prefers. A desktop that does not say counts as light;
- * `followDesktop` is given the function that takes its word.
+ * The theme, either chosen by the application or the desktop's own. `followDesktop` has to report the desktop's
+ * preference; until then, it is assumed to be light.
  */
 export function createTheme(followDesktop: (prefersDark: (dark: boolean) => void) => void): Theme {
   const changed = createSignal();

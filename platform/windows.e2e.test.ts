@@ -18,7 +18,7 @@ const xdotool = (...args: (string | number)[]) => run('xdotool', ...args);
 const focusedTitle = () => xdotool('getwindowfocus', 'getwindowname');
 const sizeOfPage = '({ width: innerWidth, height: innerHeight })';
 
-/** Presses the left button, moves the mouse in steps, and lets go. */
+/** Drags the mouse with the left button, in several steps. */
 async function drag(from: { x: number; y: number }, way: { x: number; y: number }) {
   await xdotool('mousemove', from.x, from.y, 'mousedown', 1);
   for (const part of [0.25, 0.5, 0.75, 1]) await xdotool('mousemove', from.x + way.x * part, from.y + way.y * part);
@@ -78,7 +78,7 @@ test('a page moves its window by its handles, but not by the buttons in them, an
   expect(steps.at(-1)).toEqual(moved);
 
   await drag({ x: moved.x + 2, y: moved.y + 200 }, { x: 400, y: 0 });
-  // The opposite edge stays, and the window keeps its least size.
+  // The opposite edge does not move, and the minimum size is respected.
   await eventually(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
 });
 

@@ -3,7 +3,7 @@ import type { NameAnswer } from '../contract/index.ts';
 import { followLink, type LinkStepAnswer, linkHostName, lookUpLinkHost } from './link-inspector.ts';
 
 describe('following a link', () => {
-  /** By method and address; anything else is a failure. */
+  /** Answers by method and address. All other requests fail. */
   type Answers = Record<string, [status: number, location?: string]>;
 
   async function follow(link: string, answers: Answers) {

@@ -1,6 +1,6 @@
 /**
- * What the simulated backend can do: a file for each feature, which joins in with its line here.
- * `feature.ts` says what such a file exports.
+ * The features of the simulated backend. Each one has a file, which is added here; `feature.ts` describes what it
+ * exports.
  */
 export * as accounts from './accounts.ts';
 export * as fileEncryption from './fileEncryption.ts';

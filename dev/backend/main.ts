@@ -1,4 +1,7 @@
-/** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
+/**
+ * The simulated backend as the program that the host starts: JSON lines on standard input and output, and pushes to the
+ * host's sockets.
+ */
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';
@@ -26,7 +29,7 @@ const disk: Disk = {
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
   write(path, content, encoding) {
     mkdirSync(dirname(join(appData, path)), { recursive: true });
-    // A full disk leaves the older file.
+    // With a full disk, the old file remains.
     const unfinished = join(appData, `${path}.part`);
     writeFileSync(unfinished, content, encoding);
     renameSync(unfinished, join(appData, path));
@@ -60,7 +63,7 @@ const read = createLineReader((line) => {
     (error) => crash(String(error), String(request.path ?? request.action)),
   );
 });
-/** Of a large file's content only the beginning is kept: all of it would fit into no text. */
+/** Only the beginning of a large file is kept: the whole content does not fit into a string. */
 const KEPT_CONTENT = 1024 * 1024;
 let content = 0;
 process.stdin
@@ -69,5 +72,5 @@ process.stdin
     if (content < KEPT_CONTENT) read(bytes);
   })
   .on('close', () => process.exit(0));
-// By itself it would end without putting its work in order.
+// By default, the process would end without running its exit handlers.
 process.on('SIGTERM', () => process.exit(0));

@@ -1,6 +1,6 @@
 import { CODE_WITHOUT_CERTIFICATES } from './signIn.ts';
 
-/** Stands in for the sign-in page of the company's directory. */
+/** Simulates the sign-in page of the company's directory. */
 export async function showSignInPage({ url }: Request): Promise<Response> {
   const state = new URL(url).searchParams.get('state') ?? '';
   return new Response(page(state), { headers: { 'Content-Type': 'text/html; charset=utf-8' } });

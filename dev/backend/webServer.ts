@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 
-/** Serves the web on this computer only; gives the address. */
+/** Starts a web server for this computer only, and returns its address. */
 export function serveWeb(answer: (request: Request) => Promise<Response>): Promise<string> {
   const server = createServer(async (incoming, outgoing) => {
     const { method, headers, url } = incoming;
@@ -15,7 +15,7 @@ export function serveWeb(answer: (request: Request) => Promise<Response>): Promi
     });
     const { status, headers: sent, body } = await answer(request);
     outgoing.writeHead(status, Object.fromEntries(sent));
-    // Whoever asked may be gone by now.
+    // The client may have disconnected.
     await pipeline(Readable.fromWeb(body as ReadableStream), outgoing).catch(() => outgoing.destroy());
   });
   server.unref();

@@ -1,7 +1,7 @@
 /**
- * `npm run bench`: the time from the start of the client to its first painted page, and the memory it takes,
- * beside a bare window of the same browser, which is the least that any page costs; then the speed of pictures, on their
- * way to a page and in remote sessions.
+ * `npm run bench` measures the time until the client's first page is painted, and its memory, compared with an empty
+ * window of the same browser. It also measures how fast pictures reach a page, both over the bridge alone and in remote
+ * sessions.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -18,10 +18,10 @@ import { median } from './median.ts';
 import { watchScreen } from './screenWatch.ts';
 
 const ROUNDS = Number(process.argv[2]) || 7;
-/** So small that a main window covers its middle, wherever it stands. */
+/** So small that the main window always covers the middle. */
 const SCREEN = { width: 640, height: 700 };
 const SETTLING_MS = 4000;
-/** A program that has painted nothing by then never will. */
+/** A program that has not painted anything by then is considered broken. */
 const GIVE_UP_MS = 30_000;
 const CLIENT = join(import.meta.dirname, '../../build/app/orvex-client');
 
@@ -49,7 +49,7 @@ const starts: Record<string, () => ChildProcess> = {
 };
 const rounds: Record<string, Round[]> = { 'Orvex Client': [], 'bare window': [] };
 try {
-  // The first round of each fills the caches and does not count.
+  // The first round of each program only fills the caches.
   for (let round = 0; round <= ROUNDS; round += 1) {
     for (const [name, start] of Object.entries(starts)) {
       const result = await measure(name, start);
@@ -95,11 +95,11 @@ async function measure(name: string, start: () => ChildProcess): Promise<Round> 
 
 interface Process {
   part: 'host' | 'backend' | 'browser';
-  /** What the host has in memory; of a browser's processes, which have much in common, each one's share. */
+  /** The resident memory of the host, but the proportional share for the browser, whose processes share much of it. */
   kilobytes: number;
 }
 
-/** The process and all that it started. */
+/** The process and all of its descendants. */
 function family(pid: number): Process[] {
   const read = (file: string) => readFileSync(`/proc/${pid}/${file}`, 'utf8');
   try {
@@ -113,7 +113,7 @@ function family(pid: number): Process[] {
     );
     return [{ part, kilobytes }, ...children.flatMap((child) => family(Number(child)))];
   } catch {
-    return []; // It has ended meanwhile.
+    return []; // The process has ended in the meantime.
   }
 }
 

@@ -1,10 +1,13 @@
-/** The host in a process of its own, as an installed client has it, whose pages can be asked from outside. */
+/**
+ * Runs the host in a process of its own, as in an installation, and lets the parent process evaluate expressions in its
+ * pages.
+ */
 import { join } from 'node:path';
 import { startOwnHost } from '../ownHost.ts';
 
 interface Question {
   id: number;
-  /** A part of the page's address. */
+  /** Part of the page's address. */
   page: string;
   expression: string;
 }

@@ -16,19 +16,19 @@ const PATIENCE_MS = 30_000;
 
 export interface ViewerSpeed {
   'pictures/s': number;
-  /** From the other side's hand to this computer's canvas. */
+  /** The delay between sending a picture and drawing it. */
   'median (ms)': number;
-  /** Of the last second: more than that of all when a queue grows. */
+  /** The delay during the last second. It is higher than the overall one when pictures queue up. */
   'median at the end (ms)': number;
 }
 
 export interface RemoteSpeed {
-  /** Full-HD pictures of this computer's own screen that a viewer gets in a second. */
+  /** The number of full-HD pictures per second that a viewer gets of this computer's screen. */
   captured: number;
   viewers: Record<string, ViewerSpeed>;
 }
 
-/** How fast remote sessions are, with a full-HD screen on both sides. The client must have been built. */
+/** Measures remote sessions with a full-HD screen on both sides. The client must have been built. */
 export async function measureRemote(): Promise<RemoteSpeed> {
   const home = mkdtempSync(join(tmpdir(), 'remote-'));
   const [simulation, desktop] = await Promise.all([
@@ -49,7 +49,7 @@ export async function measureRemote(): Promise<RemoteSpeed> {
   }
 }
 
-/** The answer of the first page whose address holds this part; undefined when there is none. */
+/** Evaluates an expression in the first page whose address contains `page`; undefined when there is none. */
 type Ask = (page: string, expression: string) => Promise<unknown>;
 
 interface Client {
@@ -102,7 +102,7 @@ async function measureCapture({ ask, backend }: Client, env: NodeJS.ProcessEnv):
   return perSecond;
 }
 
-/** Fills the screen with words that move. */
+/** Fills the screen with moving text. */
 function showMotion(env: NodeJS.ProcessEnv) {
   const folder = mkdtempSync(join(tmpdir(), 'motion-'));
   writeFileSync(
@@ -123,7 +123,7 @@ function showMotion(env: NodeJS.ProcessEnv) {
 
 // ---- Another computer's screen, seen on this one ----
 
-/** Notes how old each picture is when it has been drawn. */
+/** Records the age of each picture when it is drawn. */
 const WATCH = `(() => {
   ages = [];
   const now = () => performance.timeOrigin + performance.now();

@@ -6,7 +6,7 @@ import { createFakeServices, type FakeServices } from '../testing/fakeServices.t
 import { type BackendBridge, createBackendBridge } from './bridge.ts';
 import type { BackendCommand } from './command.ts';
 
-/** Does what each request says; `keep` leaves it unanswered until the next one. */
+/** Follows the instructions in each request; `keep` delays the answer until the next request. */
 const BACKEND = `
 const { createInterface } = require('node:readline');
 const { writeFileSync } = require('node:fs');

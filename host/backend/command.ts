@@ -3,12 +3,12 @@ import { dirname, join } from 'node:path';
 import { isExecutable } from '../../platform/executables.ts';
 import type { Application } from '../paths.ts';
 
-/** How to start the backend. */
+/** The command that starts the backend. */
 export interface BackendCommand {
   command: string;
   args: string[];
   cwd: string;
-  /** The self-contained program, rather than the script under an interpreter. */
+  /** A self-contained program, rather than a script that needs an interpreter. */
   frozen: boolean;
 }
 

@@ -13,14 +13,14 @@ type FeatureAction =
   | 'handleRdpSessionEvent'
   | 'rememberRosterNames';
 
-/** What the router leads to. A feature that is not there misses its pushes; the pages get theirs all the same. */
+/** The controllers that act on pushes. Without a feature, its pushes still reach the pages. */
 export interface PushReceivers extends Partial<Pick<PushActions, FeatureAction>> {
   mainWindow: Pick<MainWindow, 'window' | 'showLinkInspectorFor' | 'showToolFor'>;
   tray: Pick<PushActions, 'updateVpnShellState'>;
   showNativeNotification: ShowNativeNotification;
 }
 
-/** Leads what the backend pushes to the pages and to the host's own controllers. */
+/** Routes the backend's pushes to the pages and to the host's controllers. */
 export function createPushRouter(
   { broadcastToRenderer, log }: Pick<Services, 'broadcastToRenderer' | 'log'>,
   { createSocketServer }: PushSockets,
@@ -35,20 +35,20 @@ export function createPushRouter(
     reloadMainWindow: () => mainWindow.window?.reload(),
   };
 
-  /** Update progress and sign-in results. */
+  /** Receives update progress and sign-in results. */
   function startDataSocketServer(): Promise<void> {
     return createSocketServer('vxrnetworks', (line) => {
       const message = parseMessage(line);
       if (!message) return;
       const update = updateReport(message, 'vxrnetworks', Date.now());
       if (update) return broadcastToRenderer('update-download-event', update);
-      // The values of a sign-in result are the user's own.
+      // Logs only the field names, because the values of a sign-in result are personal data.
       log.devLog('Data socket payload:', Object.keys(message));
       broadcastToRenderer('ad-auth-result', message);
     });
   }
 
-  /** The tunnel's state and every other push. */
+  /** Receives the tunnel's state and all other pushes. */
   function startVpnStatusSocketServer(): Promise<void> {
     return createSocketServer('vxrnetworksvpnstatus', (line) => {
       const message = parseMessage(line);

@@ -22,7 +22,7 @@ function openSockets(): PushSockets {
   return opened;
 }
 
-/** Listens and answers what arrives. */
+/** Starts listening, and returns the list that received messages are added to. */
 async function listen(name: string, on = sockets): Promise<string[]> {
   const messages: string[] = [];
   await on.createSocketServer(name, (message) => messages.push(message));

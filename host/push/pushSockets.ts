@@ -7,11 +7,11 @@ const LONGEST_LINE = 16 * 1024 * 1024;
 
 export type PushSockets = ReturnType<typeof createPushSockets>;
 
-/** The unix sockets on which the backend tells the host what happens, one message a line. */
+/** The unix sockets on which the backend pushes messages to the host, one per line. */
 export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'>) {
   const socketServers: Server[] = [];
 
-  /** Calls the handler with each message; it may answer on the connection. */
+  /** Calls the handler with each message. It can reply on the connection. */
   async function createSocketServer(
     name: string,
     handler: (message: string, connection: Socket) => void,
@@ -44,7 +44,7 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
     });
   }
 
-  /** Their files go with them. */
+  /** This also deletes the socket files. */
   function closeSocketServers(): void {
     for (const server of socketServers.splice(0)) server.close();
   }
@@ -52,7 +52,7 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
   return { createSocketServer, closeSocketServers };
 }
 
-/** Tells a running instance's socket from a file that a crashed one left, and from none. */
+/** Whether a running instance listens there, rather than the file being missing or left over from a crash. */
 function isServed(path: string): Promise<boolean> {
   return new Promise((resolve) => {
     const probe = connect(path);

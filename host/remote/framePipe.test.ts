@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createFrameReader, packFrame } from './framePipe.ts';
 
-/** Feeds the chunks; answers what came of them, and whether the stream could still be used after each. */
+/** Reads the chunks, and returns the messages, the errors, and whether the stream was still usable after each chunk. */
 function read(...chunks: Buffer[]) {
   const heard: unknown[] = [];
   const errors: string[] = [];

@@ -3,7 +3,7 @@ import { listenPrivately } from '../privateSocket.ts';
 import type { Services } from '../services.ts';
 import { createFrameReader, type FramePipeHeader } from './framePipe.ts';
 
-/** Where the backend connects to for one session; it works out the same name. */
+/** The socket of a remote session. The backend derives the same path from the session's id. */
 export interface FrameSocket {
   readonly path: string;
   readonly connections: ReadonlySet<Socket>;
@@ -12,14 +12,14 @@ export interface FrameSocket {
 
 export interface FrameSocketOptions {
   name: string;
-  /** What the log calls the stream of a connection, and the server. */
+  /** The names of a connection and of the server in the log. */
   stream: string;
   server: string;
   onMessage: (connection: Socket, header: FramePipeHeader, payload: Buffer) => void;
   onClose?: (connection: Socket) => void;
 }
 
-/** Null when there is no path for it, which the log has told then. */
+/** Null when there is no usable path, which has already been logged. */
 export function openFrameSocket(
   { paths, log }: Pick<Services, 'paths' | 'log'>,
   options: FrameSocketOptions,

@@ -38,7 +38,7 @@ test('a text is saved where the user says, and nowhere when the user cancels', a
   expect(readFileSync(path, 'utf8')).toBe('a;b');
   expect(await requests['save-text-file'](page, {})).toEqual({ error: expect.stringContaining('EISDIR') });
 
-  // What cannot be written leaves the older file alone.
+  // If writing fails, the old file is kept.
   services.platform.dialogAnswers.push([path]);
   mkdirSync(`${path}.${process.pid}.part`);
   expect(await requests['save-text-file'](page, { content: 'new' })).toHaveProperty('error');

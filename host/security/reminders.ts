@@ -5,13 +5,16 @@ import type { MainWindow } from '../windows/mainWindow.ts';
 import { nextReminderDate } from './reminderDates.ts';
 
 const SECURITY_REMINDER_FREQUENCIES: readonly ReminderFrequency[] = ['daily', 'weekly', 'monthly'];
-/** Timers cannot wait for a month. */
+/** Timers cannot wait for as long as a month. */
 const SECURITY_REMINDER_MAX_WAIT_MS = 86_400_000;
-/** A timer that fires so shortly before its time has reached it. */
+/** Timers may fire slightly early. */
 const EARLY_MS = 1000;
 const MAX_TEXT_LENGTH = 200;
 
-/** Reminds the user on the desktop to check this computer again. The main window's page has the choice and the words. */
+/**
+ * Shows desktop notices that remind the user of the security check. The main window's page provides the schedule and
+ * the texts.
+ */
 export function createSecurityReminders(
   { platform: { notices, power } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'window' | 'showMainWindowOnPage'>,
@@ -42,7 +45,7 @@ export function createSecurityReminders(
     } else arm(now);
   }
 
-  // Timers stand still while the computer sleeps; one reminder is enough for all that it slept through.
+  // Timers are suspended while the computer sleeps. All reminders that were missed are replaced by one.
   power.onResume(() => {
     if (dueAt !== null && Date.now() >= dueAt) remind();
     arm();

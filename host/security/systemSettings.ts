@@ -3,13 +3,16 @@ import { findExecutable } from '../../platform/executables.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { resolveSystemSettingsCommand, SETTINGS_TARGET_NAMES, type SystemSettingsCommand } from './settingsPrograms.ts';
 
-/** Opens pages of the desktop's own settings. A page of the client names one from a fixed list, and never a program. */
+/**
+ * Opens pages of the desktop's settings. The client's pages can only choose from a fixed list, and never name a
+ * program.
+ */
 export function createSystemSettings({ log }: Pick<Services, 'log'>, env: NodeJS.ProcessEnv = process.env) {
   const resolve = (target: unknown) =>
     resolveSystemSettingsCommand(target, env.XDG_CURRENT_DESKTOP ?? '', (program) => findExecutable(program, env.PATH));
 
   function launch({ command, args }: SystemSettingsCommand): Promise<boolean> {
-    // The client's own choice of a display server is none for others.
+    // The client's choice of a display server does not apply to other programs.
     const { GDK_BACKEND: _, ...environment } = env;
     return new Promise<boolean>((opened, failed) => {
       const program = spawn(command, args, { detached: true, stdio: 'ignore', env: environment });

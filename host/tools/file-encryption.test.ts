@@ -41,7 +41,7 @@ test('a folder that is gone is left to the backend', async () => {
   expect(services.requests.map(({ outputFolder }) => outputFolder)).toEqual([services.dir, null]);
 });
 
-/** The images' page loads; `readable` is what it says of them. */
+/** Simulates the page with the images; `readable` is whether they could be loaded. */
 async function makePdf(readable = true) {
   const made = requests['tools-images-to-pdf'](page, { images: [photo, join(services.dir, 'gone.png')], name: 'a/b' });
   const window = await vi.waitUntil(() => services.platform.windows[services.platform.windows.indexOf(page) + 1]);

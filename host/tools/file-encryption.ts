@@ -9,7 +9,7 @@ const MAX_PASSPHRASE = 1024;
 const START_TIMEOUT_MS = 30_000;
 const FOLLOW_TIMEOUT_MS = 15_000;
 
-/** The way from File Encryption to the backend, which does the work; and images, which become a PDF here first. */
+/** Forwards the jobs of File Encryption to the backend. Images are first converted to a PDF here. */
 export function createFileEncryption(services: Pick<Services, 'platform' | 'backend'>) {
   const { backend, platform } = services;
   const { imagesToPdf, discard, holds } = createImagesToPdf(services);
@@ -33,7 +33,10 @@ export function createFileEncryption(services: Pick<Services, 'platform' | 'back
     );
   }
 
-  /** The backend would put the locked file beside its source: not where all is removed when the work is done. */
+  /**
+   * By default, the backend writes the encrypted file next to its source, but a temporary folder is deleted after the
+   * job.
+   */
   const placeFor = (path: string) => (holds(path) ? platform.shell.folder('documents') : null);
 
   return {

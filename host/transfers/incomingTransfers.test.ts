@@ -34,7 +34,7 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(services.logged.join()).toContain('listening'));
 });
 
-/** Reads nothing by itself. */
+/** Does not read anything automatically. */
 async function open(): Promise<Socket> {
   const connection = connect(services.paths.socketPath('send_qkd_message') ?? '').pause();
   onTestFinished(() => void connection.destroy());

@@ -5,12 +5,12 @@ import { recordOf, textOf } from '../fields.ts';
 import type { Services } from '../services.ts';
 
 const SENDER_NAMES_FRESH_MS = 5 * 60_000;
-/** A request with a deadline this short would have the whole backend replaced, and the question with it. */
+/** The request itself has no such time limit: if it timed out, the backend would be replaced and the question lost. */
 const SENDER_LOOKUP_WAIT_MS = 3000;
 
 type Names = ReadonlyMap<string, string>;
 
-/** The names behind the device ids that questions about incoming files carry. */
+/** Finds the names of senders by the device ids in questions about incoming files. */
 export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
   let fromGateway = { at: 0, names: new Map() as Names };
   let fromRoster: Names = new Map();
@@ -37,7 +37,7 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
 
   return {
     resolveTransferSenderName,
-    /** The live roster as it was pushed. */
+    /** Takes the list of colleagues as it was pushed. */
     rememberRosterNames(users: unknown): void {
       const roster = parsed(users);
       const list = Array.isArray(roster) ? roster : recordOf(roster)?.users;

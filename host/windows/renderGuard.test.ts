@@ -28,7 +28,7 @@ afterEach(() => {
 
 const fail = (code = -6, mainFrame = true) =>
   window.emit('load-failed', { code, description: 'ERR_FILE_NOT_FOUND', url: PAGE, mainFrame });
-/** A load that arrives as a new document, as the browser reports it. */
+/** Simulates the events of a successful load. */
 function finishLoad() {
   window.emit('load-started');
   window.emit('navigated', { url: window.url, mainFrame: true, sameDocument: false });

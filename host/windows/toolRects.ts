@@ -1,11 +1,11 @@
-/** How the places of tool windows, and of the main window among them, relate to each other. */
+/** Geometry of tool windows: whether they touch, overlap or are visible. */
 import { bottom, getVisibleArea, right } from '../../platform/rects.ts';
 import type { Rect } from '../../platform/types.ts';
 
 /** How near two edges count as touching, and how deep an overlap must be to count as a collision. */
 export const WIDGET_TOUCH_TOLERANCE = 8;
 
-/** A shared edge is no overlap. */
+/** A shared edge does not count as an overlap. */
 export function rectsOverlap(a: Rect, b: Rect): boolean {
   return rectsOverlapBeyondTolerance(a, b, 0);
 }
@@ -19,7 +19,7 @@ export function rectsOverlapBeyondTolerance(a: Rect, b: Rect, tolerance = WIDGET
   );
 }
 
-/** Side by side or one above the other; meeting at a corner is no touch. */
+/** Whether they are next to each other or one above the other. Meeting at a corner does not count. */
 export function rectTouches(a: Rect, b: Rect): boolean {
   const near = (edge: number, other: number) => Math.abs(edge - other) <= WIDGET_TOUCH_TOLERANCE;
   const besides = near(right(a), b.x) || near(right(b), a.x);
@@ -45,7 +45,7 @@ export function distanceBetweenRects(a: Rect, b: Rect): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** Three quarters of it can be seen, on one display or across several. */
+/** Whether at least three quarters are visible, on one display or across several. */
 export function rectSubstantiallyVisible(rect: Rect, workAreas: Rect[]): boolean {
   const visible = workAreas.reduce((sum, workArea) => sum + getVisibleArea(rect, workArea), 0);
   return visible >= 0.75 * Math.max(1, rect.width * rect.height);

@@ -22,7 +22,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Starts the windows as the host does; the main window then shows itself. */
+/** Creates the windows as the host does, and shows the main window. */
 function start(): void {
   mainWindow = createMainWindowController(services, loadWindowState(services));
   tools = createToolWindows(services, mainWindow);

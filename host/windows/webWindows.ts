@@ -3,7 +3,7 @@ import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { isWebAddress, openInBrowser } from './appWindow.ts';
 
-/** Web pages inside the client, above all the company drive. They have no bridge and reach nothing of the host. */
+/** Windows for web pages, mainly the company drive. They have no access to the host. */
 export function createWebWindows(services: Services) {
   const { platform, log } = services;
   let companyDriveWindow: DesktopWindow | null = null;
@@ -32,7 +32,7 @@ export function createWebWindows(services: Services) {
     return true;
   }
 
-  /** The company's internal sites are for the user's own browser. */
+  /** Links to the company's internal sites open in the user's browser. */
   function openDriveLinkInBrowser(link: string): void {
     if (!openInBrowser(services, link.trim())) log.devWarn('Drive link not opened (not a web address):', link);
   }

@@ -75,7 +75,7 @@ test.each([
 ])('a page that %s is replaced by a notice in a visible window', async (_name, content) => {
   if (content) writeFileSync(page, content);
   else rmSync(page, { force: true });
-  // The guard takes its time: its clock runs fast.
+  // The guard waits for a long time, so the test speeds up its clock.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const main = start(createServices());
   while (!main.url.startsWith('data:')) {

@@ -13,7 +13,7 @@ afterEach(() => {
   server.close();
 });
 
-/** Whether the server lets a program in that shows this pass. */
+/** Whether the server accepts a connection with this pass. */
 function knock(pass: string): Promise<boolean> {
   return new Promise((resolve) => {
     const headers = { connection: 'upgrade', upgrade: 'websocket', 'sec-websocket-protocol': pass };

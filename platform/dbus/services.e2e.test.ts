@@ -11,7 +11,7 @@ import { followColorScheme } from './portal.ts';
 import { followPower } from './power.ts';
 import { createTray } from './tray.ts';
 
-// The desktop's side of each service is played by the test, on a bus of its own.
+// The tests implement the desktop's side of each service, on a separate bus.
 
 let desktop: VirtualDesktop;
 let panel: MessageBus;
@@ -194,7 +194,7 @@ test('waking up and unlocking are told once they are over', async () => {
 });
 
 test('pages follow the desktop between light and dark until the application decides', async () => {
-  // The portal wraps what it reads in a variant of its own.
+  // The portal wraps the value in an additional variant.
   const read = { in: { group: 's', key: 's' }, out: { value: 'v' }, handler: () => ['v', ['u', 1]] };
   const settings = dbus.defineInterface({ name: 'org.freedesktop.portal.Settings', methods: { Read: read } });
   await panel.export('/org/freedesktop/portal/desktop', settings);

@@ -18,15 +18,15 @@ import type {
   WindowOptions,
 } from '../types.ts';
 
-/** A desktop in memory: tests raise its events and read what the host did to it. */
+/** A desktop in memory. Tests can raise its events, and inspect what the host has done. */
 export interface FakePlatform extends Platform {
-  /** Every window ever made, the oldest first. */
+  /** All windows that were ever created, the oldest first. */
   readonly windows: FakeWindow[];
   readonly trays: FakeTray[];
   readonly shownNotices: Notice[];
-  /** Addresses and paths that were opened outside the client. */
+  /** Addresses and paths that were opened in other programs. */
   readonly opened: string[];
-  /** What the next dialogs answer; none left means that the user cancels. */
+  /** The results of the next dialogs. Without any, the user cancels. */
   readonly dialogAnswers: string[][];
   readonly askedDialogs: OpenDialog[];
   /** The text on the clipboard. */
@@ -38,7 +38,7 @@ export interface FakePlatform extends Platform {
   setDesktopDark(dark: boolean): void;
   resume(): void;
   unlock(): void;
-  /** The desktop draws larger or smaller, and so has these displays now. */
+  /** Simulates a change of the desktop's scale, after which it has these displays. */
   rescale: FakePlatform['setDisplays'];
   lose(reason: string): void;
 }
@@ -47,17 +47,17 @@ export interface FakeWindow extends DesktopWindow {
   readonly options: WindowOptions;
   backgroundColor: string | undefined;
   focused: boolean;
-  /** What was sent to the page, in order. */
+  /** Everything that was sent to the page, in order. */
   readonly sent: SentPush[];
-  /** Every address the window was told to load, and "reload" for each reload. */
+  /** The addresses that the window was told to load, and "reload" for each reload. */
   readonly loads: string[];
-  /** Answers `run`; by default with undefined. */
+  /** The result of `run`. Default: undefined. */
   page: (expression: string) => unknown;
 
   emit<E extends keyof WindowEvents>(event: E, ...payload: EventArguments<E>): void;
-  /** The page has loaded and painted, as it does by itself on a desktop. */
+  /** Simulates the load and the first paint of the page. */
   finishLoad(): void;
-  /** The user drags the window. */
+  /** Simulates the user dragging the window. */
   moveTo(place: Point): void;
 }
 export type SentPush = { [C in PushChannel]: { channel: C; payload: PushPayloads[C] } }[PushChannel];
@@ -69,7 +69,7 @@ export interface FakeTray extends Tray {
   tooltip: string;
   menu: MenuEntry[];
   click(): void;
-  /** Clicks the entry that is reached through these labels. */
+  /** Clicks an entry, given by the labels on the way to it. */
   choose(...labels: string[]): void;
 }
 

@@ -12,7 +12,7 @@ interface Monitor {
   bounds: Rect;
 }
 
-/** The displays as they are now; a change of screens or panels is taken over as it happens. */
+/** Provides the current displays, and follows changes of monitors and panels. */
 export async function followDisplays(x: XConnection): Promise<Displays> {
   const { client, root, atoms } = x;
   const randr = await answer<RandR>((done) => client.require('randr', done)).catch(() => null);

@@ -51,7 +51,7 @@ describe('a certificate', () => {
     const { der } = makeCertificate({ policies: [POLICY.domain] });
     const nothing = { signature: '', validation: 'unknown', selfSigned: false };
     for (let length = 0; length < der.length; length += 1) expect(readDer(der.subarray(0, length))).toEqual(nothing);
-    // The identifier of the signature seems to be longer than its place.
+    // Makes the identifier of the signature longer than its parent element.
     der[der.indexOf('2a8648ce3d040302', 'hex') - 1] = 0x7f;
     expect(readDer(der)).toEqual({ signature: '', validation: 'domain', selfSigned: true });
   });
@@ -72,7 +72,7 @@ describe('a certificate', () => {
 describe('a handshake', () => {
   const folder = mkdtempSync(join(tmpdir(), 'authorities-'));
   const authority = makeCertificate({ name: 'Company Authority', isAuthority: true });
-  // As if the company had installed it on this computer.
+  // Simulates an authority that the company has installed.
   beforeAll(() => {
     writeFileSync(join(folder, 'authorities.pem'), authority.cert);
     vi.stubEnv('SSL_CERT_FILE', join(folder, 'authorities.pem'));
@@ -137,7 +137,7 @@ describe('a handshake', () => {
     const port = await listen(closed);
     await new Promise((resolve) => closed.close(resolve));
     const plain = await listen(createWebServer());
-    // A label may have 63 letters: such a name is looked up nowhere.
+    // Labels are limited to 63 characters, so this name cannot exist.
     const impossible = `${'a'.repeat(64)}.example`;
     const answers = [inspectTls('localhost', port), inspectTls('localhost', plain), inspectTls(impossible)];
     const failures = ['unreachable', 'noTLS', 'notFound'];

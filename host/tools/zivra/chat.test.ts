@@ -93,7 +93,7 @@ test('neither silence nor failure lasts, and no log names the token', async () =
   vi.advanceTimersByTime(120_000);
   expect(await silent).toEqual({ ok: false, code: 'timeout' });
 
-  // Such a token cannot be sent: the engine's own error quotes the header.
+  // Such a token cannot be sent, and the resulting error message quotes the header.
   access.receiveZivraPolicy({ ...POLICY, token: 'bearer-token\nbroken' });
   send.mockImplementation(async (address, options) => new Response(new Request(address, options).url));
   expect(await ask()).toEqual({ ok: false, code: 'unreachable' });
