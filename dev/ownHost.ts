@@ -28,7 +28,7 @@ export async function startOwnHost(
     exit,
     tellFailure: async (reason) => console.error(reason),
   });
-  if (!host) throw new Error('There is such a host already.');
+  if (!host) throw new Error('Another host of this name is running.');
   return { quit: host.quit, windows: () => windows.filter((window) => !window.destroyed) };
 }
 

@@ -31,7 +31,7 @@ export async function openServices(
   try {
     openPrivateFolder(paths.appData);
   } catch (error) {
-    log.devError('Settings cannot be kept:', error);
+    log.devError('Settings cannot be saved:', error);
   }
 
   const platform = await openPlatform({

@@ -49,7 +49,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
   void platform.lost.then(async (reason) => {
-    log.logStartup(`no window can be shown any more (${reason})`);
+    log.logStartup(`no more windows can be shown (${reason})`);
     if (deservesRelaunch(environment.env)) return lifecycle.restart();
     await environment.tellFailure(`Its windows cannot be shown (${reason}).`);
     lifecycle.quit(1);

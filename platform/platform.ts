@@ -131,7 +131,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     createWindow(windowOptions) {
       const window = addWindow(windows, windowOptions);
       if (lastId === 1) {
-        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
+        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser did not open a window.');
         void desktop.xWindows
           .get(window)
           ?.then(() => clearTimeout(late))

@@ -42,7 +42,7 @@ async function findProxy(devTools: DevTools, popups: Popups, address: string): P
     const way = wayTo(origin, events);
     if (way) return way;
   }
-  throw new Error(`The browser does not say how it connects to ${origin}.`);
+  throw new Error(`The proxy for ${origin} could not be determined.`);
 }
 
 function wayTo(origin: string, events: readonly NetworkEvent[]): string | null {

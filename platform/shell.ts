@@ -42,7 +42,7 @@ async function open(target: string): Promise<string> {
   opener.unref();
   const ended = new Promise<string>((resolve) => {
     opener.once('error', () => resolve('The program xdg-open is missing (package xdg-utils).'));
-    opener.once('exit', (code) => resolve(code === 0 ? '' : `Nothing on this desktop opens ${target}.`));
+    opener.once('exit', (code) => resolve(code === 0 ? '' : `No program on this desktop opens ${target}.`));
   });
   return Promise.race([ended, sleep(OPENING_MS, '', { ref: false })]);
 }

@@ -12,7 +12,7 @@ const scenesOf = (name: string) => Object.values<Feature>(features).flatMap(({ s
 export function sceneCalled(name: string): SceneName {
   if (scenesOf(name).length > 0) return name as SceneName;
   const names = new Set(Object.values<Feature>(features).flatMap(({ scenes = {} }) => Object.keys(scenes)));
-  throw new Error(`There is no scene "${name}", but: ${[...names].join(', ')}.`);
+  throw new Error(`Unknown scene "${name}". Choose one of: ${[...names].join(', ')}.`);
 }
 
 /** Creates the initial state of a scene. */

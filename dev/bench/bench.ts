@@ -80,7 +80,7 @@ async function measure(name: string, start: () => ChildProcess): Promise<Round> 
   const program = start();
   if (!(await screen.painted(GIVE_UP_MS))) {
     program.kill();
-    throw new Error(`${name} has painted nothing within ${GIVE_UP_MS / 1000} s.`);
+    throw new Error(`${name} did not paint anything within ${GIVE_UP_MS / 1000} s.`);
   }
   const firstPage = performance.now() - began;
   await sleep(SETTLING_MS);

@@ -75,7 +75,7 @@ function askPages(host: ChildProcess): Ask {
 
 async function until(isSo: () => Promise<unknown>): Promise<void> {
   for (const deadline = Date.now() + PATIENCE_MS; !(await isSo()); await sleep(50)) {
-    if (Date.now() > deadline) throw new Error(`This never came true: ${isSo}`);
+    if (Date.now() > deadline) throw new Error(`Timed out waiting for ${isSo}`);
   }
 }
 

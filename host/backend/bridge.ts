@@ -113,7 +113,7 @@ export function createBackendBridge({
       try {
         broadcastToRenderer('from-python', reply);
       } catch (error) {
-        log.devError('Dropped news from the backend that the pages cannot be told:', error);
+        log.devError('Could not broadcast a message from the backend:', error);
       }
       return;
     }

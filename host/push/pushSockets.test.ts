@@ -39,7 +39,7 @@ async function open(name: string): Promise<Socket> {
   return client;
 }
 
-test('messages arrive whole and in order, however their bytes are cut', async () => {
+test('messages arrive complete and in order, however the data is split', async () => {
   const messages = await listen('test');
   const client = await open('test');
   client.setNoDelay(true);
@@ -51,7 +51,7 @@ test('messages arrive whole and in order, however their bytes are cut', async ()
   await vi.waitFor(() => expect(messages).toEqual(['{"a":"é"}', '{"b":1}', '{"c":2}']));
 });
 
-test('a line without end closes its connection, and others go on', async () => {
+test('a connection with an endless line is closed, and others still work', async () => {
   const messages = await listen('test');
   const endless = await open('test');
   endless.write(Buffer.alloc(17 * 1024 * 1024, 'x'));
@@ -61,7 +61,7 @@ test('a line without end closes its connection, and others go on', async () => {
   await vi.waitFor(() => expect(messages).toEqual(['next']));
 });
 
-test('a message that cannot be handled is dropped, and the next one arrives', async () => {
+test('a message that causes an error is dropped, and the next one still arrives', async () => {
   const handled = vi.fn().mockImplementationOnce(() => {
     throw new RangeError('Nested too deep');
   });
@@ -72,7 +72,7 @@ test('a message that cannot be handled is dropped, and the next one arrives', as
   expect(services.logged.at(-1)).toContain('Nested too deep');
 });
 
-test("a crashed run's file is replaced, a running instance's socket is left alone", async () => {
+test('a socket file is replaced after a crash, but not while another instance uses it', async () => {
   const path = services.paths.socketPath('test') ?? '';
   writeFileSync(path, 'left behind');
   const messages = await listen('test');
@@ -89,7 +89,7 @@ test("a crashed run's file is replaced, a running instance's socket is left alon
   expect(existsSync(path)).toBe(false);
 });
 
-test('pushes move the tray, reach the pages and the host; a sign-in result is logged without its values', async () => {
+test('pushes reach the tray, the pages and the host, and the values of sign-in results are not logged', async () => {
   const mainWindow = createMainWindowController(services, loadWindowState(services));
   const updateVpnShellState = vi.fn();
   const router = createPushRouter(services, sockets, {

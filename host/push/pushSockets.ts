@@ -33,7 +33,7 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
       try {
         handler(line, connection);
       } catch (error) {
-        log.devError('Dropped a push that cannot be handled:', error);
+        log.devError('Dropped a push because of an error:', error);
       }
     });
     connection.on('error', () => {});

@@ -35,7 +35,7 @@ export function createDesktopSessions({ backend, log }: Services, sessions: Sess
 
   function askForKeyFrame(sessionId: string): void {
     callBackend(backend, 'POST /rdp/input', { json: { session_id: sessionId, kind: 'keyframe' } }).catch((error) =>
-      log.devWarn('No key frame could be asked for:', error),
+      log.devWarn('Could not request a key frame:', error),
     );
   }
 

@@ -24,7 +24,7 @@ test('a text file is read up to 8 MiB', async () => {
   expect(await requests['read-text-file'](page, path)).toEqual({ error: 'That file is too large to import.' });
 });
 
-test('a text is saved where the user says, and nowhere when the user cancels', async () => {
+test('a text is saved where the user chooses, unless the user cancels', async () => {
   const path = join(services.dir, 'export.csv');
   expect(await requests['save-text-file'](page, { content: 'a;b' })).toEqual({ canceled: true });
   expect(existsSync(path)).toBe(false);

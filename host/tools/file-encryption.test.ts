@@ -35,7 +35,7 @@ test.each([
   expect(services.requests).toEqual([]);
 });
 
-test('a folder that is gone is left to the backend', async () => {
+test('without a valid folder, the backend chooses one', async () => {
   await start({ passphrase: 'x'.repeat(1024) });
   await start({ outputFolder: photo });
   expect(services.requests.map(({ outputFolder }) => outputFolder)).toEqual([services.dir, null]);
@@ -52,7 +52,7 @@ async function makePdf(readable = true) {
   return reply.ok ? reply.path : '';
 }
 
-test('the unprotected PDF goes when its work is done, and the locked one is never made beside it', async () => {
+test('the unencrypted PDF is deleted after the job, and the encrypted one is saved elsewhere', async () => {
   const path = await makePdf();
   expect(path).toMatch(/\/ab\.pdf$/);
   await start({ mode: 'lock-pdf', path, outputFolder: '' });
@@ -64,13 +64,13 @@ test('the unprotected PDF goes when its work is done, and the locked one is neve
   expect(requests['tools-discard-temp'](page, path)).toBe(false);
 });
 
-test('the unprotected PDF goes with the page that asked for it', async () => {
+test('the unencrypted PDF is deleted with the page that asked for it', async () => {
   const path = await makePdf();
   page.reload();
   expect(existsSync(dirname(path))).toBe(false);
 });
 
-test('images that cannot be read make no PDF', async () => {
+test('unreadable images are not converted to a PDF', async () => {
   expect(await makePdf(false)).toBe('');
   mkdirSync(join(services.dir, 'text.txt'));
   const images = [join(services.dir, 'text.txt')];

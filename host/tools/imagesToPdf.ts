@@ -81,7 +81,7 @@ export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
 
 function loaded(window: DesktopWindow): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The images take too long.')), RENDER_TIMEOUT_MS);
+    const timer = setTimeout(() => reject(new Error('Loading the images took too long.')), RENDER_TIMEOUT_MS);
     window.on('load-finished', () => {
       clearTimeout(timer);
       resolve();

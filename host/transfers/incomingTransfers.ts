@@ -106,7 +106,7 @@ export function createIncomingTransfers(
       if (accepts) watchDelivery(prompt.connection);
       writeLine(prompt.connection, { decision, save_path: place });
     } catch (error) {
-      log.devError('There is no place for an incoming file:', error);
+      log.devError('Could not create a folder for an incoming file:', error);
       writeLine(prompt.connection, { decision: 'N', save_path });
       reportUndelivered();
     }

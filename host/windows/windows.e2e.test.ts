@@ -45,7 +45,7 @@ const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window 
 const expectPlace = (title: string, x: number, y: number, width: number, height: number) =>
   eventually(async () => expect(await placeOnScreen(title)).toEqual({ x, y, width, height }));
 
-test('tools stand flush beside the main window, follow its layout and are back after a restart', async () => {
+test('tools open next to the main window, follow its layout, and are restored after a restart', async () => {
   writeFileSync(page, '<!doctype html><title>Main</title><div id="root"><p>Page</p></div>');
   const services = createServices();
   const main = start(services);

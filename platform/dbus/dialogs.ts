@@ -7,7 +7,7 @@ import type { DesktopWindow, Dialogs, OpenDialog } from '../types.ts';
 import type { Bus, Variants } from './bus.ts';
 import { askPortal } from './portal.ts';
 
-const NO_DIALOGS = 'This desktop has no dialog for that. The package xdg-desktop-portal-gtk brings it.';
+const NO_DIALOGS = 'This desktop has no such dialog. The package xdg-desktop-portal-gtk provides it.';
 
 /**
  * Opens the desktop's file dialogs through its portal. `windowId` returns the X11 id of the window that a dialog

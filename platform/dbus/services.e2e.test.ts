@@ -28,7 +28,7 @@ afterAll(async () => {
 const call = (service: string, path: string, name: string, member: string, signature = '', ...body: unknown[]) =>
   panel.invoke({ destination: service, path, interface: name, member, ...(signature && { signature, body }) });
 
-test('the icon introduces itself to a panel that comes later, and to the next one', async () => {
+test('the icon is registered with every new panel', async () => {
   const surroundings = {
     session: connectSessionBus(),
     name: 'Test Client',
@@ -102,7 +102,7 @@ test('the icon introduces itself to a panel that comes later, and to the next on
   expect(other[1].label).toBe('Other');
 });
 
-test('a notice shows its text as it is, and a click on it comes back', async () => {
+test('a notice escapes its text, and reports clicks', async () => {
   const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
   await notices.show({ title: 'Nobody', body: 'sees this' });
   expect(notices.supported).toBe(false);
@@ -134,9 +134,9 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
   });
 });
 
-test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
+test('file dialogs belong to their window and return paths; it is an error if the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no dialog');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no such dialog');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
@@ -176,7 +176,7 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
   expect(await dialogs.saveFile({ defaultPath: '/tmp/new.txt' })).toBeNull();
 });
 
-test('waking up and unlocking are told once they are over', async () => {
+test('waking up and unlocking are reported once they are complete', async () => {
   const power = followPower(connectSessionBus(), connectSystemBus());
   const heard: string[] = [];
   power.onResume(() => heard.push('resumed'));
@@ -193,7 +193,7 @@ test('waking up and unlocking are told once they are over', async () => {
   expect(heard.length).toBeLessThanOrEqual(2 * ends);
 });
 
-test('pages follow the desktop between light and dark until the application decides', async () => {
+test('the theme follows the desktop until the application chooses one', async () => {
   // The portal wraps the value in an additional variant.
   const read = { in: { group: 's', key: 's' }, out: { value: 'v' }, handler: () => ['v', ['u', 1]] };
   const settings = dbus.defineInterface({ name: 'org.freedesktop.portal.Settings', methods: { Read: read } });

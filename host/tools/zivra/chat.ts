@@ -43,7 +43,7 @@ export function createZivraChat({ log }: Pick<Services, 'log'>, access: ZivraAcc
       if (isForActiveAccount) noteZivraRefusal(events);
       return { ok: true, events };
     } catch (error) {
-      log.devError("The assistant's server could not be asked:", failureName(error));
+      log.devError("Could not reach the assistant's server:", failureName(error));
       return failed(deadline.signal.aborted ? 'timeout' : 'unreachable');
     } finally {
       clearTimeout(timer);
