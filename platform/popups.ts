@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { START_PAGE } from './browser.ts';
 import type { DevTools, Session } from './devtools.ts';
-import { windowManners } from './page/manners.ts';
+import { windowBehaviour } from './page/windowBehaviour.ts';
 import { screenPixels } from './rects.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
@@ -26,7 +26,7 @@ export interface Popups {
 }
 
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-const FRAME_MANNERS = windowManners({ frameless: false, resizable: false, guarded: false });
+const FRAME_BEHAVIOUR = windowBehaviour({ frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
 /** After its load, a page that is not empty is painted within this time. */
 const FIRST_PAINT_MS = 300;
@@ -59,7 +59,7 @@ export function openPopups(
       // A frame from another site has its own process, and needs the script separately.
       if (targetInfo.type === 'iframe') {
         part.tell('Page.enable');
-        part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_MANNERS);
+        part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_BEHAVIOUR);
       }
       part.tell('Runtime.runIfWaitingForDebugger');
     });

@@ -1,5 +1,5 @@
 import type { ScaledBrowser } from './browser.ts';
-import { layBridge, type openWindow } from './openWindow.ts';
+import { type openWindow, setUpBridge } from './openWindow.ts';
 import { followPage } from './page/page.ts';
 import type { Rect, WindowOptions } from './types.ts';
 import type { XWindow } from './x11/window.ts';
@@ -38,7 +38,7 @@ export const openScreenReader =
       idlePage: 'about:blank',
       begunPage: undefined,
     });
-    layBridge(session, targetId, desktop, link, false);
+    setUpBridge(session, targetId, desktop, link, false);
     await session.send('Runtime.evaluate', { expression: '0' });
     page.navigate(options.url);
     return { page, xWindow: nowhere(options), paintBackground: () => {}, close: () => void browser.close() };

@@ -3,9 +3,9 @@ import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
-import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
 import { printPage } from './print.ts';
+import { ISOLATED_WORLD, takeInputBefore } from './windowBehaviour.ts';
 
 /** The permissions of a page. */
 export interface PageRules {
@@ -119,7 +119,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   session.on('Page.frameRequestedNavigation', async ({ frameId, url, disposition }) => {
     if (disposition !== 'newTab' && disposition !== 'newWindow') leaving ||= frameId === mainFrame;
     // This is a link that was clicked with the middle button or a modifier key, or a script that simulates it.
-    else if (rules.isOwn || (await wasJustUsed(frameId).catch(() => false))) rules.newWindow(url);
+    else if (rules.isOwn || (await hadRecentInput(frameId).catch(() => false))) rules.newWindow(url);
   });
   session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
     if (frameId === mainFrame) leaving = false;
@@ -134,9 +134,9 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
 
   /** Whether the user has just clicked or typed in a frame. Each click or key only counts once. */
-  async function wasJustUsed(frameId: string): Promise<boolean> {
-    const expression = takeUseBefore(Date.now());
-    const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: MANNERS_WORLD });
+  async function hadRecentInput(frameId: string): Promise<boolean> {
+    const expression = takeInputBefore(Date.now());
+    const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: ISOLATED_WORLD });
     const question = { expression, contextId: world.executionContextId };
     return (await session.send('Runtime.evaluate', question)).result.value === true;
   }

@@ -9,7 +9,7 @@ export interface WindowScriptOptions {
    * The name of a function that tells whether the user clicked or typed shortly before a time, once for each click or
    * key.
    */
-  useTaker: string;
+  inputTaker: string;
   frameless: boolean;
   resizable: boolean;
   /** The host may refuse to close the window. */
@@ -20,7 +20,13 @@ export interface WindowScriptOptions {
  * Makes a browser window behave like that of an ordinary program. Runs in an isolated world of the page. It is passed
  * as source text, so it must not refer to anything outside.
  */
-export function dressWindow({ reporter, useTaker, frameless, resizable, guarded }: WindowScriptOptions): void {
+export function installWindowBehaviour({
+  reporter,
+  inputTaker,
+  frameless,
+  resizable,
+  guarded,
+}: WindowScriptOptions): void {
   // ---- The browser's own keys, menus and gestures ----
 
   const editingKeys = /^(a|c|v|x|y|z|insert|delete|backspace|enter|home|end|page(up|down)|arrow\w+|control|shift)$/i;
@@ -63,18 +69,18 @@ export function dressWindow({ reporter, useTaker, frameless, resizable, guarded 
   // ---- User interaction ----
 
   const fresh = 5000;
-  let lastUse = Number.NEGATIVE_INFINITY;
+  let lastInput = Number.NEGATIVE_INFINITY;
   for (const type of ['pointerdown', 'keydown'] as const)
     addEventListener(
       type,
       (event) => {
-        if (event.isTrusted) lastUse = Date.now();
+        if (event.isTrusted) lastInput = Date.now();
       },
       true,
     );
-  Reflect.set(globalThis, useTaker, (before: number) => {
-    const isFresh = lastUse <= before && before - lastUse < fresh;
-    if (isFresh) lastUse = Number.NEGATIVE_INFINITY;
+  Reflect.set(globalThis, inputTaker, (before: number) => {
+    const isFresh = lastInput <= before && before - lastInput < fresh;
+    if (isFresh) lastInput = Number.NEGATIVE_INFINITY;
     return isFresh;
   });
 

@@ -23,7 +23,7 @@ export function inspectTls(host: string, port = 443): Promise<TlsAnswer> {
       port,
       servername: isIP(host) ? '' : host,
       rejectUnauthorized: false,
-      secureContext: openMinded(),
+      secureContext: permissiveContext(),
     });
     const settle = (answer: TlsAnswer) => {
       clearTimeout(deadline);
@@ -39,7 +39,7 @@ export function inspectTls(host: string, port = 443): Promise<TlsAnswer> {
 let context: SecureContext | undefined;
 
 /** Accepts outdated protocols and ciphers, in order to report them instead of just failing. */
-function openMinded(): SecureContext {
+function permissiveContext(): SecureContext {
   context ??= createSecureContext({
     ca: trustedAuthorities(),
     minVersion: 'TLSv1',
