@@ -43,11 +43,11 @@ const launcher = join(app, 'orvex-client');
 writeFileSync(
   launcher,
   `#!/bin/sh
-# Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
+# Starts Orvex Client. The PATH of a desktop session may be incomplete.
 PATH="$PATH:/usr/local/bin:/usr/bin"
 app=$(readlink -f "$0")
 app=\${app%/*}
-# Companies have certificate authorities of their own. The system's are read with the first connection that needs them.
+# The system's certificate authorities include those of the company.
 exec "$app/runtime/node" --use-system-ca "$app/host/main.js" "$@"
 `,
 );
