@@ -1,4 +1,5 @@
-import { type BackendRecord, parsePipePayload } from '../../contract/index.ts';
+import { parsePipePayload } from '../../contract/index.ts';
+import { recordOf } from '../fields.ts';
 import type { ShowNativeNotification } from '../nativeNotification.ts';
 import type { Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
@@ -63,7 +64,4 @@ export function createPushRouter(
   return { startDataSocketServer, startVpnStatusSocketServer };
 }
 
-function parseMessage(line: string): BackendRecord | null {
-  const value = parsePipePayload(line);
-  return typeof value === 'object' ? (value as BackendRecord | null) : null;
-}
+const parseMessage = (line: string) => recordOf(parsePipePayload(line));

@@ -119,7 +119,7 @@ test('pushes reach the tray, the pages and the host, and the values of sign-in r
   expect(mainWindow.window).not.toBeNull();
 
   const data = await open('vxrnetworks');
-  data.write('{"update_download":true,"percent":3}\n{"email":"ana@example.com","cid_list":["77"]}\n');
+  data.write('[1]\n{"update_download":true,"percent":3}\n{"email":"ana@example.com","cid_list":["77"]}\n');
   await vi.waitFor(() => expect(services.broadcasts).toHaveLength(5));
   expect(services.broadcasts.slice(3)).toMatchObject([
     { channel: 'update-download-event', payload: { source: 'vxrnetworks', percent: 3 } },
