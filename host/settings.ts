@@ -11,10 +11,7 @@ import type { Log, Settings } from './services.ts';
 export interface InstallationSettings {
   /** ORVEX_SECRET: a secret shared with the backend, which expects it in the header `X-Secret-Key`. */
   secret?: string;
-  /**
-   * ORVEX_TOOL_PASS_PHRASE: the tools encrypt with it as long as there is no secret, and can still decrypt that data
-   * later.
-   */
+  /** ORVEX_TOOL_PASS_PHRASE: encrypts the tools' data as long as there is no secret, and can still decrypt it later. */
   toolPassPhrase?: string;
   /** The product's web site, which the client links to. */
   webSite?: string;

@@ -26,10 +26,7 @@ export function acquireSingletonGuard(name: string, onOtherStart: () => void): P
   });
 }
 
-/**
- * Abstract sockets have no permissions, so the name could also be taken by a program of another user, which is not an
- * instance of the client.
- */
+/** Abstract sockets have no permissions, so another user's program could also have taken the name. */
 function isHeldByUser(name: string): boolean {
   const lines = readFileSync('/proc/net/unix', 'utf8').split('\n');
   const sockets = lines.filter((line) => line.endsWith(` @${name}`)).map((line) => `socket:[${line.split(/ +/)[6]}]`);

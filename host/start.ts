@@ -25,8 +25,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   const paths = resolvePaths(env, application, sockets, log);
   const lock = paths.socketPath('instance');
   if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
-  // Any program can connect to the guard, so its requests are ignored. Later starts by the user are reported by the
-  // lock, if there is one.
+  // Any program can connect to the guard, so it only reports later starts if there is no lock to do so.
   if (!(await acquireSingletonGuard(guardName, lock ? () => {} : onOtherLaunch))) return null;
 
   const settings = loadSettings(env, paths.installPrefix, application.development, log);

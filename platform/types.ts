@@ -76,10 +76,7 @@ export interface WindowOptions {
   /** The user cannot resize the window; only `setBounds` can. Default: false. */
   fixedSize?: boolean;
   minSize?: Size;
-  /**
-   * The window has no frame. It can be moved by elements with the attribute `data-window-drag`, and resized by its
-   * edges.
-   */
+  /** No frame: the window is moved by elements with the attribute `data-window-drag`, and resized by its edges. */
   frameless?: boolean;
   /** Only the opaque parts of the page are visible and clickable. */
   transparent?: boolean;

@@ -17,10 +17,7 @@ export interface FileCalls {
   'GET /get_drive_details': () => { allocated_bytes: number; used_bytes: number; available_bytes: number };
   /** The address of the company drive's web page. */
   'GET /get_dns_translations': () => { url: string };
-  /**
-   * Uploads a file to the company drive. Recipients are JSON strings: users as { NAME: { ip } }, groups as a list of
-   * names.
-   */
+  /** Uploads a file to the company drive. Recipients are JSON: users as { NAME: { ip } }, groups as a list of names. */
   'POST /upload_file': (sent: {
     form: {
       sender_username: string;

@@ -1,9 +1,6 @@
 import type { Page, PageQuery } from '../../contract/endpoints/protectionService.ts';
 
-/**
- * Tens of thousands of entries in a few bytes of state: each one is generated from its number, and only the deleted
- * ones are stored.
- */
+/** Many entries with little state: each one is generated from its number, and only deleted ones are stored. */
 export interface Crowd {
   count: number;
   gone: number[];

@@ -1,7 +1,4 @@
-/**
- * The features of the simulated backend. Each one has a file, which is added here; `feature.ts` describes what it
- * exports.
- */
+/** The features of the simulated backend, each with a file of its own. `feature.ts` describes what these export. */
 export * as accounts from './accounts.ts';
 export * as fileEncryption from './fileEncryption.ts';
 export * as files from './files.ts';

@@ -1,7 +1,4 @@
-/**
- * The simulated backend as the program that the host starts: JSON lines on standard input and output, and pushes to the
- * host's sockets.
- */
+/** The program that the host starts as its backend. It exchanges lines of JSON, and pushes to the host's sockets. */
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';

@@ -14,8 +14,7 @@ export const pdfAsksForPassword = async (path: string): Promise<boolean> =>
 export async function lockPdf(inputFile: string, password: string, outputFile: string): Promise<void> {
   if (await pdfAsksForPassword(inputFile)) throw new FileFault('pdf_locked');
   const encrypt = { userPassword: password, ownerPassword: password, '256bit': {} };
-  // Other users can read a command line, so the password goes through a file in memory that is already unlinked when
-  // qpdf reads it.
+  // Other users can read command lines, so the password is in an in-memory file that is already unlinked.
   const name = `/dev/shm/${crypto.randomUUID()}`;
   const job = openSync(name, 'wx+', 0o600);
   try {

@@ -173,10 +173,7 @@ export const control = (world: World) => ({
   hangUp: () => end(world),
   /** What the Mac that views this computer has received. */
   captured: () => world.running.remoteSessions.session?.mac?.report ?? null,
-  /**
-   * Starts a session that shows a full-HD screen in motion: as pixels, or by playing back the stream that a Mac last
-   * received.
-   */
+  /** Starts a session with a moving full-HD screen: as pixels, or as the video stream that a Mac last received. */
   playFullHd(as: 'pixels' | 'stream'): void {
     const session = newSession(world, 'screen', 'viewer', colleague(world, 'windows'));
     start(world, { ...session, fullHd: as === 'stream' ? world.running.remoteSessions.recording : [] });

@@ -8,10 +8,7 @@ export interface Rule {
   times?: number;
   /** A delay before the answer, in milliseconds. */
   delay?: number;
-  /**
-   * Replaces the simulation's own answer. With "late-crash", the backend handles the request, but crashes before it
-   * answers.
-   */
+  /** Replaces the simulation's answer. With "late-crash", the backend handles the request before it crashes. */
   reply?: 'silence' | 'crash' | 'late-crash' | { status?: number; body: unknown };
 }
 

@@ -1,7 +1,4 @@
-/**
- * The answers of the simulated assistant. She looks for keywords in a question, and takes some facts from the
- * simulation.
- */
+/** The answers of the simulated assistant, which depend on keywords in the question. */
 import type { ZivraEvent } from '../../contract/index.ts';
 import type { World } from './world.ts';
 

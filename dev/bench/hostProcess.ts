@@ -1,7 +1,4 @@
-/**
- * Runs the host in a process of its own, as in an installation, and lets the parent process evaluate expressions in its
- * pages.
- */
+/** Runs the host in a process of its own, and lets the parent process evaluate expressions in its pages. */
 import { join } from 'node:path';
 import { startOwnHost } from '../ownHost.ts';
 

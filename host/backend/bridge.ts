@@ -156,8 +156,7 @@ export function createBackendBridge({
     log.devError('Python bridge error:', error);
     const reason = `bridge error: ${error.message}`;
     dropBackend(reason);
-    // Pages react to a reset with new requests, which start the backend again. Reporting every failed restart would
-    // cause a loop.
+    // Only report the first failure: pages react with new requests, which start the backend again.
     if (restarts === 0) broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
     if (!planRestart()) reportStop(error.message, '', false);
   }

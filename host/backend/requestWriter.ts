@@ -41,8 +41,7 @@ function writeLine(input: Writable, request: BackendRecord): void {
 }
 
 /**
- * The files come before the path and the other fields. If reading a file fails, the line can still be closed without
- * asking for anything.
+ * Files come before all other fields. If reading one fails, the line can then be closed without requesting anything.
  */
 async function* piecesOf(request: BackendRecord): AsyncGenerator<string> {
   const { files: _, ...rest } = request;

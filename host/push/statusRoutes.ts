@@ -25,10 +25,7 @@ const MAX_REASON_LENGTH = 600;
 const MAX_LIVE_LOG_LINES = 200;
 const DEFAULT_CAPTURE = { width: 1920, height: 1080 };
 
-/**
- * Decides what to do with a message on the VPN status socket. The first matching rule handles it; unknown messages are
- * ignored.
- */
+/** Decides what to do with a message on the VPN status socket. Unknown messages are ignored. */
 export function routeStatusMessage(message: BackendRecord, ts: number): PushStep[] {
   const socket = { source: 'socket', ts } as const;
   const update = updateReport(message, 'vxrnetworksvpnstatus', ts);

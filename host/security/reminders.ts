@@ -11,10 +11,7 @@ const SECURITY_REMINDER_MAX_WAIT_MS = 86_400_000;
 const EARLY_MS = 1000;
 const MAX_TEXT_LENGTH = 200;
 
-/**
- * Shows desktop notices that remind the user of the security check. The main window's page provides the schedule and
- * the texts.
- */
+/** Reminds the user of the security check, with the schedule and the texts from the main window's page. */
 export function createSecurityReminders(
   { platform: { notices, power } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'window' | 'showMainWindowOnPage'>,

@@ -3,10 +3,7 @@ import { findExecutable } from '../../platform/executables.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { resolveSystemSettingsCommand, SETTINGS_TARGET_NAMES, type SystemSettingsCommand } from './settingsPrograms.ts';
 
-/**
- * Opens pages of the desktop's settings. The client's pages can only choose from a fixed list, and never name a
- * program.
- */
+/** Opens pages of the desktop's settings. The client's pages can only choose from a fixed list. */
 export function createSystemSettings({ log }: Pick<Services, 'log'>, env: NodeJS.ProcessEnv = process.env) {
   const resolve = (target: unknown) =>
     resolveSystemSettingsCommand(target, env.XDG_CURRENT_DESKTOP ?? '', (program) => findExecutable(program, env.PATH));

@@ -33,10 +33,7 @@ export function createFileEncryption(services: Pick<Services, 'platform' | 'back
     );
   }
 
-  /**
-   * By default, the backend writes the encrypted file next to its source, but a temporary folder is deleted after the
-   * job.
-   */
+  /** The backend's default is the folder of the source, but a temporary one is deleted after the job. */
   const placeFor = (path: string) => (holds(path) ? platform.shell.folder('documents') : null);
 
   return {

@@ -13,10 +13,7 @@ const FOLDER_PREFIX = 'orvex-images-';
 /** The events after which the page no longer needs its PDF. Quitting closes all windows, so nothing is left behind. */
 const ENDS_OF_A_PAGE = ['load-started', 'page-gone', 'closed'] as const satisfies (keyof WindowEvents)[];
 
-/**
- * Converts images to PDFs. These are not encrypted yet, so they are deleted with the page that asked for them at the
- * latest.
- */
+/** Converts images to PDFs. Since these are not encrypted yet, they never outlast the page that asked for them. */
 export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
   /** The temporary folders, each with the function that deletes it. */
   const folders = new Map<string, () => void>();

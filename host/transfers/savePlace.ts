@@ -7,8 +7,7 @@ export const leadsOutOfFolder = (fileName: string): boolean =>
   fileName !== '' && ['', '.', '..'].includes(normalize(fileName).split('/')[0] ?? '');
 
 /**
- * Returns the folder itself, or a new one inside it if there is already a file of that name. Throws when that cannot be
- * created.
+ * Returns the folder, or a new one inside it if it already has a file of that name. Throws if that cannot be created.
  */
 export function freePlace(folder: string, fileName: string): string {
   let place = folder;

@@ -15,10 +15,7 @@ const TRAY_TOOLTIPS: Record<VpnShellState, string> = {
   error: 'Orvex Client — connection problem',
 };
 
-/**
- * The icon in the desktop's panel. It shows the VPN's state, and its menu the items that the main window's page
- * reports.
- */
+/** The tray icon shows the VPN's state, and has a menu that the main window's page defines. */
 export function createTrayController(services: Services, mainWindow: MainWindow) {
   const { platform, paths, log, lifecycle, backend } = services;
   let lastVpnShellState: VpnShellState = 'disconnected';

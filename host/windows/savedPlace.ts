@@ -2,10 +2,7 @@ import { clamp, rectFromBounds } from '../../platform/rects.ts';
 import type { Display, Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
 
-/**
- * A window's saved position. Since the size of a page's pixel depends on the desktop's scale, that is saved as well,
- * unless it is 1.
- */
+/** A window's saved position. It depends on the desktop's scale, which is saved as well, unless it is 1. */
 export type SavedPlace = Rect & { scale?: number };
 
 export const savedPlace = (place: Rect, scale: number): SavedPlace => (scale === 1 ? place : { ...place, scale });

@@ -33,10 +33,7 @@ function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
   return [...beside, ...stacked];
 }
 
-/**
- * The possible offsets along a side: aligned with its start, its end or its middle, then in steps of the window's own
- * length.
- */
+/** The possible offsets along a side: at its start, its end or its middle, then in steps of the window's length. */
 function snapOffsets(side: number, length: number): number[] {
   const last = Math.max(0, side - length);
   const offsets = [0, last, Math.round(last / 2)];

@@ -20,10 +20,7 @@ interface Wire {
   createUnpacker: typeof createUnpacker;
 }
 
-/**
- * Creates `desktopBridge`. Runs in the page before its own scripts. It is passed as source text, so it must not refer
- * to anything outside.
- */
+/** Creates `desktopBridge`. Runs in the page as source text, so it must not refer to anything outside. */
 export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
   // The browser adds this function to every frame, but only the main frame may use it, and only here.
   const announce = Reflect.get(globalThis, options.announcer) as (pass: string) => void;

@@ -4,10 +4,7 @@ import { pack } from './wire.ts';
 
 type Outdates = (newer: unknown, older: unknown) => boolean;
 
-/**
- * Sends pushes that can become outdated one at a time. While the page is busy, outdated ones are removed from the
- * queue.
- */
+/** Sends pushes that can become outdated one at a time, and drops outdated ones while the page is busy. */
 export interface PushQueue {
   /** Returns false for pushes that never become outdated, which the queue does not handle. */
   add(channel: string, payload: unknown): boolean;

@@ -9,10 +9,7 @@ import { askPortal } from './portal.ts';
 
 const NO_DIALOGS = 'This desktop has no such dialog. The package xdg-desktop-portal-gtk provides it.';
 
-/**
- * Opens the desktop's file dialogs through its portal. `windowId` returns the X11 id of the window that a dialog
- * belongs to.
- */
+/** Opens the desktop's file dialogs through its portal. `windowId` returns the X11 id of a dialog's window. */
 export function createDialogs(
   session: Promise<Bus | null>,
   windowId: (window: DesktopWindow) => Promise<number>,

@@ -5,10 +5,7 @@ export type DragMessage = { edge: string; step: 'start' | 'move'; x: number; y: 
 
 export interface WindowScriptOptions {
   reporter: string;
-  /**
-   * The name of a function that tells whether the user clicked or typed shortly before a time, once for each click or
-   * key.
-   */
+  /** The name of a function that tells, once for each click or key, whether it was made shortly before a time. */
   inputTaker: string;
   frameless: boolean;
   resizable: boolean;

@@ -39,10 +39,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   });
 
   void considerEarlier(root);
-  /**
-   * The browser may have created its window before this connection was ready. A window manager may then have put a
-   * frame around it.
-   */
+  /** The browser's first window may already exist, possibly inside the frame of a window manager. */
   async function considerEarlier(parent: number) {
     const { children } = await answer<{ children: number[] }>((done) => client.QueryTree(parent, done)).catch(() => ({
       children: [],

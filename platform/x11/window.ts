@@ -211,8 +211,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     hide() {
       if (state === 'shown') {
         client.UnmapWindow(id);
-        // A minimised window is already unmapped, so the window manager needs this message to know that it is now
-        // hidden.
+        // A minimised window is already unmapped, so only this message tells the window manager that it is hidden.
         client.SendEvent(root, false, REDIRECT_AND_NOTIFY, {
           name: 'UnmapNotify',
           event: root,

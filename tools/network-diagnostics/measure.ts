@@ -39,10 +39,7 @@ export function connectOnce(host: string, port: number): Promise<number | null> 
   });
 }
 
-/**
- * Sends a plain HTTP request, and returns the response without following redirects. It may come from somebody in
- * between.
- */
+/** Returns the response to a plain HTTP request, which may come from somebody in between. */
 export function askPlainly(host: string, port = 80): Promise<{ status: number; location: string }> {
   return new Promise((resolve, reject) => {
     const signal = AbortSignal.timeout(PLAIN_TIMEOUT_MS);
