@@ -50,11 +50,13 @@ export function createControllers(services: Services) {
   const pushSockets = createPushSockets(services);
   const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
   const pushRouter = createPushRouter(services, pushSockets, {
-    mainWindow,
-    tray,
+    updateVpnShellState: tray.updateVpnShellState,
     showNativeNotification,
-    rememberRosterNames: incomingTransfers.rememberRosterNames,
+    showLinkInspectorFor: mainWindow.showLinkInspectorFor,
+    showToolFor: mainWindow.showToolFor,
+    reloadMainWindow: () => mainWindow.window?.reload(),
     ...remoteSessions.pushActions,
+    rememberRosterNames: incomingTransfers.rememberRosterNames,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });

@@ -7,6 +7,7 @@ import { createMainWindowController } from '../windows/mainWindow.ts';
 import { loadWindowState } from '../windows/windowState.ts';
 import { createPushRouter } from './pushRouter.ts';
 import { createPushSockets, type PushSockets } from './pushSockets.ts';
+import type { PushActions } from './statusRoutes.ts';
 
 let services: FakeServices;
 let sockets: PushSockets;
@@ -92,11 +93,12 @@ test('a socket file is replaced after a crash, but not while another instance us
 test('pushes reach the tray, the pages and the host, and the values of sign-in results are not logged', async () => {
   const mainWindow = createMainWindowController(services, loadWindowState(services));
   const updateVpnShellState = vi.fn();
+  const showToolFor = vi.fn();
   const router = createPushRouter(services, sockets, {
-    mainWindow,
-    tray: { updateVpnShellState },
+    updateVpnShellState,
     showNativeNotification: createNativeNotifications(services, mainWindow),
-  });
+    showToolFor,
+  } as Partial<PushActions> as PushActions);
   await router.startDataSocketServer();
   await router.startVpnStatusSocketServer();
 
@@ -104,7 +106,7 @@ test('pushes reach the tray, the pages and the host, and the values of sign-in r
   status.write(
     "{'checkvpnstatus': 'connecting', 'abort': False}\nno message\n[1]\n\"text\"\n{'certificate': \"Ana's\"}\n",
   );
-  status.write('{"type":"zivra_link_lost"}\n{"type":"open_tool","tool":"pc-scan"}\n{"type":"refresh_app_variables"}\n');
+  status.write('{"type":"open_tool","tool":"pc-scan"}\n{"type":"refresh_app_variables"}\n');
   await vi.waitFor(() =>
     expect(services.broadcasts.map(({ channel }) => channel)).toEqual([
       'vpn-status',
@@ -113,6 +115,7 @@ test('pushes reach the tray, the pages and the host, and the values of sign-in r
     ]),
   );
   expect(updateVpnShellState).toHaveBeenCalledExactlyOnceWith('connecting', false);
+  expect(showToolFor).toHaveBeenCalledExactlyOnceWith('pc-scan');
   expect(services.platform.shownNotices).toMatchObject([{ title: 'New certificate', body: "Ana's" }]);
   expect(mainWindow.window).toBeNull();
   services.platform.shownNotices[0]?.onClick?.();
