@@ -11,10 +11,14 @@ export function readJsonFile(path: string, onUnreadable?: (error: unknown) => vo
   }
 }
 
-/** Replaces the file atomically, so that a crash never leaves a partial one. */
 export function writeJsonFile(path: string, value: unknown): void {
+  replaceFile(path, `${JSON.stringify(value, null, 2)}\n`);
+}
+
+/** Replaces the file atomically, so that a crash or a full disk never leaves a partial one. */
+export function replaceFile(path: string, content: string | Buffer): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const unfinished = `${path}.tmp`;
-  writeFileSync(unfinished, `${JSON.stringify(value, null, 2)}\n`, { mode: 0o600 });
+  writeFileSync(unfinished, content, { mode: 0o600 });
   renameSync(unfinished, path);
 }

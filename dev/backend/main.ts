@@ -1,8 +1,8 @@
 /** The program that the host starts as its backend. It exchanges lines of JSON, and pushes to the host's sockets. */
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';
-import { writeJsonFile } from '../../host/jsonFile.ts';
+import { replaceFile, writeJsonFile } from '../../host/jsonFile.ts';
 import { createLineReader } from '../../host/lineReader.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
@@ -24,13 +24,7 @@ const scene = sceneCalled(process.env.ORVEX_SCENE || 'account');
 const disk: Disk = {
   exists: (path) => existsSync(join(appData, path)),
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
-  write(path, content, encoding) {
-    mkdirSync(dirname(join(appData, path)), { recursive: true });
-    // With a full disk, the old file remains.
-    const unfinished = join(appData, `${path}.part`);
-    writeFileSync(unfinished, content, encoding);
-    renameSync(unfinished, join(appData, path));
-  },
+  write: (path, content, encoding) => replaceFile(join(appData, path), Buffer.from(content, encoding)),
   remove: (path) => rmSync(join(appData, path), { force: true }),
 };
 

@@ -2,7 +2,7 @@ import type { RemoteSessionCalls, SessionType } from '../../contract/endpoints/r
 import type { BackendRecord } from '../../contract/index.ts';
 import { delay } from '../../ui/src/app/clock.ts';
 import type { Routes, Scene } from './feature.ts';
-import { type ViewingMac, watchCapture } from './remote/capture.ts';
+import { HOST_LISTENS_MS, type ViewingMac, watchCapture } from './remote/capture.ts';
 import { playFullHd, type Recording } from './remote/fullHd.ts';
 import { PEERS, type Peer } from './remote/peers.ts';
 import { type SharedScreen, shareScreen } from './remote/screen.ts';
@@ -12,8 +12,6 @@ import type { Pipe, World } from './world.ts';
 const ANSWER_MS = 1500;
 const CONSENT_MS = 60_000;
 const VISIT_MS = 10_000;
-/** The host needs this time to open the session's socket after it hears that the session is ready. */
-const HOST_LISTENS_MS = 200;
 
 interface Session {
   id: string;

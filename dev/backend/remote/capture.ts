@@ -3,7 +3,8 @@ import type { Dial, Pipe } from '../world.ts';
 import type { Recording } from './fullHd.ts';
 
 const LONGEST_RECORDING = 150;
-const HOST_LISTENS_MS = 200;
+/** The host needs this time to open the socket of a session after it hears of it. */
+export const HOST_LISTENS_MS = 200;
 
 /** What the viewer has received of this computer's screen so far. */
 export interface CaptureReport {
