@@ -25,17 +25,6 @@ export type PageKey = (typeof KNOWN_PAGES)[number];
 export const DEFAULT_PAGE = 'home';
 export const NETWORK_PAGE = 'network';
 
-/** The choice of profile and identity before any start-up data has been loaded. */
-export const EMPTY_BOOTSTRAP_SELECTION = {
-  queryAction: 'none' as const,
-  queryProfiles: [],
-  selectedProfile: null,
-  selectedIdentity: null,
-  effectiveEditEmail: '',
-  selectionSource: 'none' as const,
-  connection: { status: 'DISCONNECTED', matchedLog: null, matchedCount: 0, hasAnyLogs: false },
-};
-
 export const normalizePage = (page: unknown): PageKey => KNOWN_PAGES.find((known) => known === page) ?? DEFAULT_PAGE;
 
 export const isNavPage = (page: unknown): page is NavPage => NAV_ITEMS.some((item) => item.key === page);

@@ -1,8 +1,7 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
 import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
-import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 
 export interface AccountRecord {
   id: string;
@@ -106,7 +105,7 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
     },
   });
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
-    throw new Error(replyText(reply) || t('accountGate.errors.registrationFailed'));
+    throw new Error(refusalText(reply.body) || t('accountGate.errors.registrationFailed'));
   }
   return loadChangedAccounts();
 }
@@ -114,7 +113,7 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
 /** Takes the account off this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
-  if (!reply.ok) throw new Error(replyText(reply) || t('accountGate.errors.removeFailed'));
+  if (!reply.ok) throw new Error(refusalText(reply.body) || t('accountGate.errors.removeFailed'));
   return loadChangedAccounts();
 }
 
@@ -129,10 +128,4 @@ export async function selectAccountGateway(account: AccountIdentity, gateway: st
     json: { ...accountPayload(account), gateway: trimText(gateway) },
   });
   if (error) throw new Error(String(error));
-}
-
-function replyText({ body }: EndpointResponse): string {
-  if (typeof body === 'string') return body;
-  const { error, message } = asRecord(body) ?? {};
-  return String(error || message || '');
 }

@@ -18,7 +18,7 @@ import {
   startLocalAdAuth,
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
-import { plainText, profileStem } from '../vpn/profileText.ts';
+import { ensureOvpnName, plainText, profileStem } from '../vpn/profileText.ts';
 import type { NetworkState } from '../vpn/runtimeRecord.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
@@ -27,7 +27,6 @@ import { type AuthProvider, clearUrlQuery, normalizeAuthProvider } from './authR
 import {
   type CertificateOption,
   certificateOption,
-  ensureOvpnName,
   firstNewCertificateKey,
   isCertificateAdded,
   isSameProfileIdentity,
@@ -193,7 +192,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       companyid: target.companyid,
       licenseid: target.licenseid,
       commonname: plainText(record.commonname) || target.commonname,
-      profile: ensureOvpnName(record.profile || target.profile),
+      profile: ensureOvpnName(plainText(record.profile) || target.profile),
     };
     const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
     if (!isLiveOrBusy(network.getState()) && !isSelected) {

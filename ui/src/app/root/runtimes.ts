@@ -43,7 +43,7 @@ export function createRuntimes(
       accountId,
       enabled: accountId !== '' && !isForeign && startup.getState().status !== 'error',
       activePage: shownPage.getState(),
-      refreshStartupData: startup.refreshStartupData,
+      reloadStartup: () => startup.refreshStartupData(),
       gatewayChosen: accounts.gatewayChosen,
     };
   };

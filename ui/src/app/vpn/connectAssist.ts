@@ -1,5 +1,4 @@
 /** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
-
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
 import { fetchProfileQrCode } from './profileRequests.ts';

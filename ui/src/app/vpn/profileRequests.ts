@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
-import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { plainText, profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
@@ -108,9 +108,9 @@ export async function hasLocalAdLogin(): Promise<boolean> {
 
 export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
   const reply = await fetchEndpointResponse('GET /start_local_ad_auth');
-  const { error, message } = asRecord(reply.body) ?? {};
-  if (!reply.ok) throw new Error(String(error || message || refusal(reply, '')));
-  if (plainText(error)) throw new Error(plainText(error));
+  if (!reply.ok) throw new Error(refusalText(reply.body));
+  const error = plainText(asRecord(reply.body)?.error);
+  if (error) throw new Error(error);
   return certificateRecords(reply.body);
 }
 

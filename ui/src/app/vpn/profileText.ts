@@ -14,10 +14,8 @@ export const cleanLowerText = (value: unknown): string => cleanText(value).toLow
 /** A profile's name: its file name without ".ovpn" or ".log". */
 export const profileStem = (value: unknown): string => cleanText(value).replace(/\.(ovpn|log)$/i, '');
 
-export const withOvpnExtension = (value: unknown): string => {
-  const name = cleanText(value);
-  return name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`;
-};
+/** The name of a profile's file; no name stays none. */
+export const ensureOvpnName = (name: string): string => (name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`);
 
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 

@@ -3,6 +3,7 @@ import { cleanText, profileStem } from './profileText.ts';
 import {
   type AccessProfileRecord,
   buildProfileList,
+  type ConnectionLogRecord,
   parseIdentityText,
   readProfileQuery,
   resolveBootstrapSelection,
@@ -88,12 +89,12 @@ test('the last log of the selected profile tells the connection', () => {
     { ...log, connection: 'connected' },
     { ...log, user: 'Home' },
   ];
-  const connection = (profile: AccessProfileRecord, records: unknown) =>
+  const connection = (profile: AccessProfileRecord, records: ConnectionLogRecord[]) =>
     resolveBootstrapSelection({ all_user_data: [profile] }, records, {}).connection;
 
   expect(connection(office, logs)).toMatchObject({ status: 'CONNECTED', matchedCount: 2, hasAnyLogs: true });
   expect(connection({ ...office, licenseid: '' }, logs).matchedCount).toBe(0);
-  expect(connection(office, 'not a list')).toMatchObject({ status: 'DISCONNECTED', hasAnyLogs: false });
+  expect(connection(office, [])).toMatchObject({ status: 'DISCONNECTED', hasAnyLogs: false });
   // A profile of the Corvane server goes by its common name alone.
   const corvane = { ...office, profile_type: 'Corvane', commonname: 'Office', companyid: 'other' };
   expect(connection(corvane, logs).matchedCount).toBe(2);
