@@ -37,7 +37,7 @@ export interface EmblemOptions {
   keyhole: boolean;
 }
 
-/** Paints one frame on a canvas of `side` times `dpr` device pixels. */
+/** Paints one frame, in CSS pixels. */
 export type EmblemPaint = (context: CanvasRenderingContext2D, seconds: number) => void;
 
 const PULSE_LENGTH = 0.16;
@@ -107,7 +107,6 @@ export function createEmblemPainter({ side, dpr, dark, keyhole }: EmblemOptions)
   });
 
   return (context, seconds) => {
-    context.setTransform(dpr, 0, 0, dpr, 0, 0);
     context.clearRect(0, 0, side, side);
     context.drawImage(traces, 0, 0, side, side);
 

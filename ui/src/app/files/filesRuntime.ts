@@ -4,7 +4,7 @@ import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import type { PageKey } from '../routes.ts';
 import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/networkRuntime.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { createDirectTransfer, type DirectTransfer } from './directTransfer.ts';
 import { createIncomingTransfer, type IncomingTransfer } from './incomingTransfer.ts';

@@ -3,7 +3,7 @@ import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
 import { type ToastTone, toastStore } from '../kit/toast.ts';
 import { createStore, type Readable } from '../store.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/networkRuntime.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import type { DirectTransfer } from './directTransfer.ts';
 import { drivePeers, driveReceivers, resolveSenderUsername } from './driveUpload.ts';

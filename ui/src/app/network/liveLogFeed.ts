@@ -1,7 +1,6 @@
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
-import type { Clock } from '../clock.ts';
-import { delay } from '../clock.ts';
+import { type Clock, delay } from '../clock.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Store } from '../store.ts';
 import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';

@@ -1,6 +1,7 @@
 /** Draws the speed chart on a canvas. */
+
+import type { TrafficSample } from '../vpn/networkRuntime.ts';
 import { formatRate } from '../vpn/rates.ts';
-import type { TrafficSample } from '../vpn/runtimeRecord.ts';
 import { type ChartPoint, coveredRange, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
 
 export const CHART_HEIGHT = 210;

@@ -1,5 +1,5 @@
 /** From traffic samples to the points of the speed chart. */
-import type { TrafficSample } from '../vpn/runtimeRecord.ts';
+import type { TrafficSample } from '../vpn/networkRuntime.ts';
 
 export const SPEED_RANGES = [
   { id: '1m', label: '1m', seconds: 60 },

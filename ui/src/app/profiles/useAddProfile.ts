@@ -9,6 +9,7 @@ import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 import {
   changeCompany,
   fetchPxdsOptions,
@@ -19,7 +20,6 @@ import {
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
 import { ensureOvpnName, plainText, profileStem } from '../vpn/profileText.ts';
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';

@@ -1,4 +1,4 @@
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 
 const WRONG_MFA = ['either you inserted the wrong mfa code', 'wrong mfa code'];
 const CONNECTED = ['connection successful', 'connected successfully', 'connected successfull'];

@@ -5,7 +5,7 @@ import type { Clock } from '../clock.ts';
 import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
 import {
-  names,
+  mentions,
   readUpdateEvent,
   UPDATE_SILENCE_MS,
   type UpdateStep,
@@ -264,11 +264,11 @@ function changesOf({ type, percent, speedText, message }: UpdateStep): Partial<A
       return {
         downloadMessage: message || t('settings.appInfo.processingUpdate'),
         downloadStatus: updateStatusLabel(message),
-        ...(names(message, 'extract', 'install', 'restart') && { waitingRestart: true }),
-        ...(names(message, 'ready to extract') && atEnd),
+        ...(mentions(message, 'extract', 'install', 'restart') && { waitingRestart: true }),
+        ...(mentions(message, 'ready to extract') && atEnd),
       };
     case 'update': {
-      const restarts = names(message, 'restart');
+      const restarts = mentions(message, 'restart');
       return {
         downloadMessage: message || t('settings.appInfo.applyingUpdate'),
         downloadStatus: restarts ? t('settings.appInfo.statusRestarting') : updateStatusLabel(message),

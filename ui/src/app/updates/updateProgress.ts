@@ -38,14 +38,14 @@ export function updateSpeedText(speed?: unknown): string {
   return t('settings.appInfo.speedValue', { speed: number.toFixed(2) });
 }
 
-export const names = (message: string, ...words: string[]): boolean =>
+export const mentions = (message: string, ...words: string[]): boolean =>
   words.some((word) => message.toLowerCase().includes(word));
 
 /** The stage that a step of the backend belongs to. */
 export function updateStatusLabel(message: string): string {
-  if (names(message, 'download')) return t('settings.appInfo.statusDownloading');
-  if (names(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');
-  if (names(message, 'restart')) return t('settings.appInfo.statusRestarting');
-  if (names(message, 'start', 'prepare')) return t('settings.appInfo.statusDownloading');
+  if (mentions(message, 'download')) return t('settings.appInfo.statusDownloading');
+  if (mentions(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');
+  if (mentions(message, 'restart')) return t('settings.appInfo.statusRestarting');
+  if (mentions(message, 'start', 'prepare')) return t('settings.appInfo.statusDownloading');
   return t('settings.appInfo.statusInstalling');
 }

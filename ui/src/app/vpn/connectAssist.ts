@@ -1,8 +1,8 @@
 /** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
+import type { ConnectAssistPhase } from './networkRuntime.ts';
 import { fetchProfileQrCode } from './profileRequests.ts';
-import type { ConnectAssistPhase } from './runtimeRecord.ts';
 
 export interface ConnectAssist {
   phase: ConnectAssistPhase;

@@ -1,6 +1,6 @@
 /** How a connect is followed through its stages: every step is a function of the progress before it. */
 import type { TunnelStatus } from './connectionStatus.ts';
-import type { ConnectProgress, ConnectStage } from './runtimeRecord.ts';
+import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
 
 export const CONNECT_STAGES: readonly ConnectStage[] = [
   'requested',

@@ -32,9 +32,9 @@ import {
 } from './connectProgress.ts';
 import { DetailsFeed } from './detailsFeed.ts';
 import { MFA_CODE_LENGTH } from './mfaCode.ts';
+import type { ConnectProgress, NetworkRuntime, NetworkState, RuntimeStartup } from './networkRuntime.ts';
 import { toFiniteNumber } from './rates.ts';
 import { Repeater, type Rhythm } from './repeater.ts';
-import type { ConnectProgress, NetworkRuntime, NetworkState, RuntimeStartup } from './runtimeRecord.ts';
 import { DISCONNECTED, isSameState, type RuntimeState, shownState } from './runtimeState.ts';
 import { SessionMeter } from './sessionMeter.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';

@@ -2,8 +2,8 @@
 import type { Clock } from '../clock.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
+import type { LiveConnection, LiveTraffic } from './networkRuntime.ts';
 import { parseSessionDuration, toFiniteNumber } from './rates.ts';
-import type { LiveConnection, LiveTraffic } from './runtimeRecord.ts';
 import {
   appendTrafficSample,
   dropOldTrafficKeys,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cleanText, profileStem } from './profileText.ts';
+import { readQueryParams } from './startupData.ts';
 import {
   type AccessProfileRecord,
   buildProfileList,
@@ -98,6 +99,14 @@ test('the last log of the selected profile tells the connection', () => {
   // A profile of the Corvane server goes by its common name alone.
   const corvane = { ...office, profile_type: 'Corvane', commonname: 'Office', companyid: 'other' };
   expect(connection(corvane, logs).matchedCount).toBe(2);
+});
+
+test('the window’s query keeps what the sign-in wrote', () => {
+  expect(readQueryParams('?email=%22ana%2Bvpn%40acme.example%22&name=A+b&name=100%2525&constructor=x')).toEqual({
+    email: ['ana+vpn@acme.example'],
+    name: ['A b', '100%25'],
+    constructor: ['x'],
+  });
 });
 
 test('the window query asks to choose a certificate, or says that there is none', () => {
