@@ -1,5 +1,5 @@
 import type { Clock } from '../../clock.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { disconnectRdpSession, fetchRdpSession } from '../remoteRequests.ts';
 
@@ -29,7 +29,7 @@ export function createSessionEnd(sessionId: string, clock: Clock) {
       try {
         await disconnectRdpSession(sessionId);
       } catch (error) {
-        store.setState({ ending: false, error: errorText(error) });
+        store.setState({ ending: false, error: shownError(error) });
       }
       if (asks) return;
       asks = true;

@@ -2,7 +2,7 @@
 import { t } from 'i18next';
 import { type Clock, delay } from '../../clock.ts';
 import { fetchRdpSettings, type RdpSettings, saveRdpSettings } from '../../remote/remoteRequests.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 
 export const LEAST_CODE_LENGTH = 8;
@@ -45,7 +45,7 @@ export function createSharingSettings({ showError, showStatus }: Surroundings, c
       return '';
     } catch (error) {
       store.setState(before);
-      return refuse(errorText(error) || t('widgets.content.rdp.couldNotSaveSetting'));
+      return refuse(shownError(error, t('widgets.content.rdp.couldNotSaveSetting')));
     }
   }
 
