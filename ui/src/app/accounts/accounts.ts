@@ -1,6 +1,7 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
 import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 
 export interface AccountRecord {
@@ -39,9 +40,7 @@ export const shownGateway = (account: AccountRecord | null): string => {
   return gateways.includes(activeGateway) ? activeGateway : (gateways[0] ?? '');
 };
 
-export const trimText = (value: unknown): string => String(value ?? '').trim();
-
-export const companySlug = (name: unknown): string => trimText(name).replace(/\s+/g, '-').toLowerCase();
+export const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
 
 /** An account as the backend or an older record may spell it. */
 export interface AccountIdentity {
@@ -59,25 +58,25 @@ export const accountId = (account: AccountIdentity): string => {
 
 /** How every call names the account that it is about. */
 const accountPayload = (account: AccountIdentity): AccountKey => ({
-  email: trimText(account.email),
+  email: plainText(account.email),
   company_name: companySlug(account.companyName ?? account.company_name),
-  device_id: trimText(account.deviceId ?? account.device_id),
+  device_id: plainText(account.deviceId ?? account.device_id),
 });
 
 export function normalizeAccountRecord(raw: Record<string, unknown>): AccountRecord {
   const account = {
-    email: trimText(raw.email),
+    email: plainText(raw.email),
     companyName: companySlug(raw.companyName ?? raw.company_name),
-    deviceId: trimText(raw.deviceId ?? raw.device_id),
+    deviceId: plainText(raw.deviceId ?? raw.device_id),
   };
   return {
-    id: trimText(raw.id) || accountId(account),
+    id: plainText(raw.id) || accountId(account),
     ...account,
     active: Boolean(raw.active),
     hasTotpQr: Boolean(raw.hasTotpQr ?? raw.has_totp_qr),
     wsConnected: Boolean(raw.wsConnected ?? raw.ws_connected),
-    gateways: Array.isArray(raw.gateways) ? raw.gateways.map(trimText).filter(Boolean) : [],
-    activeGateway: trimText(raw.activeGateway ?? raw.active_gateway),
+    gateways: Array.isArray(raw.gateways) ? raw.gateways.map(plainText).filter(Boolean) : [],
+    activeGateway: plainText(raw.activeGateway ?? raw.active_gateway),
   };
 }
 
@@ -99,9 +98,9 @@ const loadChangedAccounts = (): Promise<AccountList> => loadAccounts().catch(loa
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /client_login', {
     json: {
-      email: trimText(form.email),
+      email: plainText(form.email),
       company_name: companySlug(form.companyName),
-      enrollment_token: trimText(form.enrollmentToken),
+      enrollment_token: plainText(form.enrollmentToken),
     },
   });
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
@@ -125,7 +124,7 @@ export async function switchAccount(account: AccountIdentity): Promise<AccountLi
 /** Throws also when the backend answers well but names an error. */
 export async function selectAccountGateway(account: AccountIdentity, gateway: string): Promise<void> {
   const { error } = await fetchEndpointRecord('POST /select_gateway', {
-    json: { ...accountPayload(account), gateway: trimText(gateway) },
+    json: { ...accountPayload(account), gateway: plainText(gateway) },
   });
   if (error) throw new Error(String(error));
 }

@@ -1,5 +1,6 @@
 /** Which of the backend's labels each row of the details reads. */
 import type { TextKey } from '../i18n.ts';
+import { plainText } from '../plainText.ts';
 import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 
 export interface DetailRow {
@@ -47,7 +48,7 @@ export const CONNECTION_DETAIL_GROUPS: DetailGroup[] = [
 ];
 
 export function pickDetailValue(data: ConnectionDataRecord | null, from: string[]): string {
-  const values = from.map((label) => String(data?.[label] ?? '').trim());
+  const values = from.map((label) => plainText(data?.[label]));
   return values.find((value) => value !== '') ?? 'N/A';
 }
 

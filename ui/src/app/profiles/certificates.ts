@@ -1,6 +1,7 @@
 /** The certificates that can become access profiles, from whichever way they were found. */
+import { plainText } from '../plainText.ts';
 import type { Certificate, CertificateRecord } from '../vpn/profileRequests.ts';
-import { ensureOvpnName, plainText, profileStem } from '../vpn/profileText.ts';
+import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
 import {
   type AccessProfileRecord,
   isSameEnrolment,

@@ -1,8 +1,8 @@
 /** The access profiles as the page lists them. */
 import { t } from 'i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import { plainText } from '../plainText.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
-import { plainText } from '../vpn/profileText.ts';
 import { type AccessProfileRecord, isSameEnrolment, type ProfileEntry, profileNames } from '../vpn/startupSelection.ts';
 
 export interface ProfileCard {

@@ -4,6 +4,7 @@ import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts
 import type { AuthStartedEvent } from '../../../../contract/index.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
+import { plainText } from '../plainText.ts';
 import { errorText } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
@@ -19,7 +20,7 @@ import {
   startLocalAdAuth,
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
-import { ensureOvpnName, plainText, profileStem } from '../vpn/profileText.ts';
+import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';

@@ -2,6 +2,7 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
+import { plainText } from '../plainText.ts';
 import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
 import {
@@ -123,7 +124,7 @@ export function createSettingsUpdate(
       const currentVersion = appInfo.get().currentVersion || (await readAppVersion().catch(unknown));
       const { version, error } = await checkForUpdate();
       if (error) throw new Error(t('settings.errors.updateServerUnreachable'));
-      const remoteVersion = String(version ?? '').trim();
+      const remoteVersion = plainText(version);
       if (!remoteVersion) throw new Error(t('settings.errors.invalidVersionResponse'));
       if (isNewerVersion(remoteVersion, currentVersion)) {
         appInfo.change({ ...idle, confirmUpdateOpen: true, remoteVersion, currentVersion });

@@ -1,6 +1,7 @@
 /** What an update that is under way says of itself, in the user's words. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 
 /** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
 export const UPDATE_SILENCE_MS = 10_000;
@@ -22,7 +23,7 @@ export function readUpdateEvent(event: UpdateDownloadEvent): UpdateStep | null {
     type,
     percent: percent === null ? null : Math.min(100, Math.max(0, Math.round(percent))),
     speedText: updateSpeedText(event.speed),
-    message: String(event.message ?? '').trim(),
+    message: plainText(event.message),
   };
 }
 

@@ -1,4 +1,5 @@
 /** How a connect is followed through its stages: every step is a function of the progress before it. */
+import { plainText } from '../plainText.ts';
 import type { TunnelStatus } from './connectionStatus.ts';
 import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
 
@@ -72,9 +73,7 @@ export const isFollowing = (progress: ConnectProgress): boolean => progress.acti
 
 /** Forward only: the backend may still report where the last attempt stood. */
 export function advanceConnectStage(progress: ConnectProgress, phase: unknown): ConnectProgress {
-  const reported = String(phase ?? '')
-    .trim()
-    .toLowerCase();
+  const reported = plainText(phase).toLowerCase();
   const reached = progress.stage ? CONNECT_STAGES.indexOf(progress.stage) : -1;
   const stage = CONNECT_STAGES.find((known, index) => known === reported && index > reached);
   return stage && isFollowing(progress) ? { ...progress, stage } : progress;

@@ -1,6 +1,7 @@
 /** Who and what the runtime connects, and which of the backend's logs speaks of it. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
-import { cleanLowerText, cleanText, ensureOvpnName, profileStem } from './profileText.ts';
+import { isTrue } from '../plainText.ts';
+import { cleanText, ensureOvpnName, profileStem } from './profileText.ts';
 import {
   type AccessProfileRecord,
   type AppVariables,
@@ -67,8 +68,7 @@ export function buildConnectionContext(
 }
 
 /** The first flag that is given decides, also when it says no. */
-export const asksForMfa = (profile: AccessProfileRecord | null): boolean =>
-  cleanLowerText(profile?.mfa ?? profile?.has_mfa) === 'true';
+export const asksForMfa = (profile: AccessProfileRecord | null): boolean => isTrue(profile?.mfa ?? profile?.has_mfa);
 
 function findAccessProfileRecord(
   records: AccessProfileRecord[],

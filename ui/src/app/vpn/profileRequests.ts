@@ -3,8 +3,9 @@ import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
-import { plainText, profileStem } from './profileText.ts';
+import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
 /** The backend's words for a refusal, or the caller's own. */

@@ -1,10 +1,5 @@
 /** How the texts of profiles and identities are read before they are compared or sent. */
-
-/** As it came, without carriage returns and outer blanks; a missing value reads as empty. */
-export const plainText = (value: unknown): string =>
-  String(value ?? '')
-    .replaceAll('\r', '')
-    .trim();
+import { plainText } from '../plainText.ts';
 
 /** As `plainText`, with UTF-8 that was once read as Latin-1 repaired, so that equal names compare equal. */
 export const cleanText = (value: unknown): string => repairedUtf8(plainText(value)).normalize('NFC');
