@@ -9,7 +9,7 @@ import {
 } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
-export interface EndpointOptions {
+interface EndpointOptions {
   method?: string;
   headers?: Record<string, string>;
   query?: Record<string, string>;

@@ -52,8 +52,3 @@ export function navigateTo(route: Route, page: string = DEFAULT_PAGE): void {
   const target = route === ROUTES.APP ? `${ROUTES.APP}/${normalizePage(page)}` : route;
   if (window.location.hash !== target) window.location.hash = target;
 }
-
-/** The session of a terminal window; empty in any other window. */
-export function terminalIdFromHash(hash: string): string {
-  return decodeURIComponent(/^#\/term\/([^/?#]*)/.exec(hash)?.[1] ?? '');
-}

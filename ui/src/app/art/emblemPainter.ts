@@ -27,7 +27,7 @@ export const emblemThemeColours = (dark: boolean) =>
     ? { trace: neon, pulse: neon, traceOpacity: 0.42, ringOpacity: 0.75, glow: 1 }
     : { trace: lightTrace, pulse: lightPulse, traceOpacity: 0.5, ringOpacity: 0.8, glow: 0.55 };
 
-export interface EmblemOptions {
+interface EmblemOptions {
   /** In CSS pixels. */
   side: number;
   /** Device pixels per CSS pixel. */

@@ -3,7 +3,7 @@ import type { TextKey } from '../i18n.ts';
 import { plainText } from '../plainText.ts';
 import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 
-export interface DetailRow {
+interface DetailRow {
   /** A key of the catalogue, or a name that is the same everywhere. */
   label: TextKey | { fixed: string };
   /** The first that holds something counts. */
@@ -11,7 +11,7 @@ export interface DetailRow {
   separator?: true;
 }
 
-export interface DetailGroup {
+interface DetailGroup {
   id: 'network-info' | 'tunnel-security';
   title: TextKey;
   summary: TextKey;

@@ -32,7 +32,7 @@ export const readChartColours = (element: Element): ChartColours => {
   };
 };
 
-export interface ChartFrame {
+interface ChartFrame {
   samples: readonly TrafficSample[];
   rangeMs: number;
   now: number;

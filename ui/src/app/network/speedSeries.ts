@@ -38,7 +38,7 @@ export function medianSampleInterval(samples: readonly TrafficSample[]): number 
   return Math.min(10_000, Math.max(250, median));
 }
 
-export interface ChartWindow {
+interface ChartWindow {
   start: number;
   end: number;
   rangeMs: number;

@@ -14,7 +14,7 @@ export interface NotificationItem {
   date: string;
 }
 
-export type NotificationKind = 'success' | 'warning' | 'error' | 'info';
+type NotificationKind = 'success' | 'warning' | 'error' | 'info';
 
 export const NOTIFICATION_KINDS: Record<NotificationKind, { Icon: IconComponent; tone: Tone }> = {
   success: { Icon: SuccessIcon, tone: 'green' },

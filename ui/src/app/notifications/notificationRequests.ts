@@ -4,7 +4,7 @@ import { type NotificationItem, normalizeNotification } from './notification.ts'
 
 export const NOTIFICATIONS_PAGE_SIZE = 10;
 
-export interface NotificationsAnswer {
+interface NotificationsAnswer {
   /** Newest first. */
   notifications: NotificationItem[];
   /** The backend holds more than were asked for. */

@@ -26,7 +26,7 @@ export interface RdpPeerList {
   diagnostics: RdpDiagnostics;
 }
 
-export interface RdpDiagnostics {
+interface RdpDiagnostics {
   brokerUrl: string;
   connected: boolean;
   deviceId: string;

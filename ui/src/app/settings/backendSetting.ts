@@ -34,7 +34,7 @@ interface SettingChange<Values> {
   onEnd(tone: 'success' | 'error'): void;
 }
 
-export interface BackendSetting<Values> {
+interface BackendSetting<Values> {
   load(): Promise<void>;
   /** False when the backend refused, and when the setting is busy. */
   change(change: SettingChange<Values>): Promise<boolean>;

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { shownError } from '../shownError.ts';
 import { getWidgetWindowState, requestOpenWidget, requestRemoveWidget } from './toolWindows.ts';
 
-export interface PinnedTools {
+interface PinnedTools {
   ids: readonly string[];
   /** A tool is being pinned or unpinned. */
   isChanging: boolean;

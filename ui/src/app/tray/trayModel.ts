@@ -12,7 +12,7 @@ export type TrayConnection = Pick<
   'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
 >;
 
-export interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
+interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
   /** A check runs, or is about to. */
   running: boolean;
 }

@@ -7,7 +7,7 @@ import { createStore, type Readable } from '../store.ts';
 import { mentions, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
-export interface AccountsUpdateState {
+interface AccountsUpdateState {
   /** Which dialog is open, and how far it has come. */
   phase: '' | 'confirm' | 'progress' | 'error' | 'cancelled';
   percent: number;

@@ -21,7 +21,7 @@ export const IDLE_CONNECT_ASSIST: ConnectAssist = {
   qrError: '',
 };
 
-export const WRONG_MFA_CODE = 'Wrong MFA code.';
+const WRONG_MFA_CODE = 'Wrong MFA code.';
 
 /** The backend seldom says that it was the code; a reason that speaks of something else is the real one. */
 export const mfaFailureText = (reason: string): string =>

@@ -93,7 +93,7 @@ export const failConnectProgress = (progress: ConnectProgress, message: string):
 export const leaveConnectProgress = (progress: ConnectProgress): ConnectProgress =>
   progress.active ? { ...progress, active: false, leaving: true } : progress;
 
-export type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
+type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
 
 /** What happens to a progress that stays as it is. */
 export function progressTimeout(progress: ConnectProgress): ProgressTimeout | null {

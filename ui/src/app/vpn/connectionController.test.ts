@@ -3,8 +3,7 @@ import type { VpnStateEvent } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { ConnectionController, type RuntimeInputs } from './connectionController.ts';
-import type { ConnectionLogRecord } from './startupSelection.ts';
-import { resolveBootstrapSelection } from './startupSelection.ts';
+import { type ConnectionLogRecord, resolveBootstrapSelection } from './startupSelection.ts';
 
 const profile = {
   email: 'ann@example.com',

@@ -74,7 +74,7 @@ const IDLE_POLL_MS = 15_000;
 const STARTING: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
 const INCOMPLETE_PROFILE = 'Selected profile is missing required connection data.';
 
-export interface RuntimeEnvironment {
+interface RuntimeEnvironment {
   clock: Clock;
   storage: KeyValueStorage;
   log: PageLog;

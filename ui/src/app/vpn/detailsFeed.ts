@@ -16,7 +16,7 @@ interface Tunnel {
 }
 
 /** What an answer changes of the connection's state. */
-export interface DetailsNews {
+interface DetailsNews {
   connectionData?: ConnectionDataRecord | null;
   lastError?: string;
 }

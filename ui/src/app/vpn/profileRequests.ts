@@ -64,7 +64,7 @@ export const deleteProfile = (profile: ProfileIdentity & { profile_type: string 
     t('shell.profiles.errors.delete'),
   );
 
-export type IssuedCertificate = 'issued' | 'waiting';
+type IssuedCertificate = 'issued' | 'waiting';
 
 /** Fetches a registered certificate once it is issued; throws when it never will be. */
 export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {

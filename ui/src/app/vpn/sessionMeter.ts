@@ -34,7 +34,7 @@ export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
 const NOTHING: LiveConnection = { sessionSeconds: 0, liveTraffic: EMPTY_LIVE_TRAFFIC, trafficSamples: [] };
 
 /** The tunnel's byte counters at one moment. */
-export interface TrafficCount {
+interface TrafficCount {
   up: number;
   down: number;
   at: number;

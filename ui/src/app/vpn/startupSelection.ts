@@ -38,7 +38,7 @@ export interface ProfileEntry {
 /** Parameter name -> its values, in order. */
 export type WindowQuery = Record<string, string[]>;
 export type QueryRow = Record<string, string>;
-export type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
+type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
 
 export interface BootstrapConnection {
   status: string;

@@ -12,7 +12,7 @@ const IN_MILLISECONDS = 10 ** 12;
 /** A prompt may come up, or change, just where somebody is about to click. */
 const UNREAD_MS = 500;
 
-export interface ConsentState {
+interface ConsentState {
   request: RdpSessionEvent | null;
   busy: boolean;
   error: string;

@@ -3,7 +3,7 @@ import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { disconnectRdpSession, fetchRdpSession } from '../remoteRequests.ts';
 
-export const ASK_MS = 5000;
+const ASK_MS = 5000;
 
 /**
  * Ends the session that others have on this computer. The host takes the banner away when it hears of the end; should

@@ -8,7 +8,7 @@ import { createStore } from '../../store.ts';
 export const LEAST_CODE_LENGTH = 8;
 const ASK_AGAIN_MS = 5000;
 
-export interface SharingState extends RdpSettings {
+interface SharingState extends RdpSettings {
   saving: boolean;
 }
 
