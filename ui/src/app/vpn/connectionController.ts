@@ -579,8 +579,8 @@ export class ConnectionController implements NetworkRuntime {
     this.#polls = CONFIRMED_POLLS;
   }
 
-  #justEnded(within: number): boolean {
-    return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < within;
+  #justEnded(milliseconds: number): boolean {
+    return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < milliseconds;
   }
 
   #onVisibility() {
