@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import {
@@ -53,6 +54,13 @@ test.each<[string, answer: unknown, jobs: unknown[], outcome: string]>([
   expect(await done).toBe(result);
   expect(jobs).toEqual([]);
   expect(changed).toHaveBeenCalledTimes(result.startsWith('{') ? 1 : 0);
+});
+
+test("of a backend that is gone nobody reads in its makers' words", async () => {
+  speakEnglish();
+  fake.backend(ACTION, () => Promise.reject(new Error('Python bridge closed')));
+  const result = await outcome(applyPcScanFindingAction('f', 'quarantine', clock));
+  expect(result).toBe("Orvex's background service isn't answering. Try again in a moment.");
 });
 
 test('a job that never ends is given up after five minutes', async () => {

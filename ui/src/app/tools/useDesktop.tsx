@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { TkNotice } from '../kit/tool/Messages.tsx';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 
 /** For what the desktop does for a tool, such as its file dialogs: not every desktop can. `notice` then says why. */
 export function useDesktop() {
@@ -11,7 +11,7 @@ export function useDesktop() {
     ask<Answer>(work: () => Promise<Answer> | undefined): Promise<Answer | undefined> {
       clear();
       return Promise.resolve(work()).catch((error) => {
-        setFailure(errorText(error));
+        setFailure(shownError(error));
         return undefined;
       });
     },

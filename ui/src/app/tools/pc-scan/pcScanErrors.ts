@@ -1,4 +1,6 @@
 /** What a failure of the scan service means; the service speaks English only. */
+import { plainText } from '../../plainText.ts';
+
 const PC_SCAN_ERROR_TEXTS = new Map([
   ['service_unavailable', 'Orvex protection is not running, so a scan cannot be started right now.'],
   ['already_running', 'A scan is already running.'],
@@ -26,6 +28,6 @@ const PC_SCAN_ERROR_TEXTS = new Map([
 
 /** A text that is no known code is taken for a sentence. */
 export function pcScanErrorText(code: unknown): string {
-  const text = String(code ?? '').trim();
+  const text = plainText(code);
   return PC_SCAN_ERROR_TEXTS.get(text) ?? (text || 'Unable to reach Orvex protection.');
 }

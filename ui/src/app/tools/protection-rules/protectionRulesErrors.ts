@@ -1,4 +1,6 @@
 /** What a failure of the protection service means; the service speaks English only. */
+import { plainText } from '../../plainText.ts';
+
 const NOT_RUNNING = 'Orvex protection is not running, so settings cannot be changed right now.';
 const UNKNOWN_SETTING = 'That protection setting is not recognised by this version of Orvex.';
 
@@ -43,7 +45,7 @@ const PROTECTION_ERROR_TEXTS = new Map([
 
 /** A text that is no known code is taken for a sentence. */
 export function rulesErrorText(code: unknown): string {
-  const text = String(code ?? '').trim();
+  const text = plainText(code);
   const known = PROTECTION_ERROR_TEXTS.get(text);
   if (known) return known;
   if (text.startsWith('move_failed')) {
