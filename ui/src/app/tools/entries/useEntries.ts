@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from '../../store.ts';
 import { createEntryStore, type EntryStore, type EntryToolId } from './entryStore.ts';
-import type { StoredEntry } from './mergeEntries.ts';
 import { createOpenedSecrets, type OpenedSecrets } from './openedSecrets.ts';
+import type { StoredEntry } from './storedEntry.ts';
 
 export interface ToolEntries<E> {
   /** "failed" when there is nothing to show and nobody could say whether there should be. */

@@ -1,10 +1,10 @@
 import { use, useCallback, useEffect, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
-import { removal } from './changes.ts';
+import { addEntries, type Changes, deleteEntry } from './changes.ts';
 import { createDraft } from './draft.ts';
 import { useEntryToast } from './EntryToast.tsx';
 import type { EntryToolId } from './entryStore.ts';
-import type { StoredEntry } from './mergeEntries.ts';
+import type { StoredEntry } from './storedEntry.ts';
 import { useCleared, useEntries } from './useEntries.ts';
 
 /** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
@@ -34,12 +34,10 @@ export function useEntryScreen<Entry extends StoredEntry, Form>(
   }, [draft, secrets, showToast]);
   useCleared(toolId, onCleared);
 
-  const change = (changed: Parameters<typeof store.change>[0]) =>
-    void store.change(changed).catch(() => setMessage(words.unableToSave));
+  const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
   const remove = (entry: Entry, told: string) => {
-    const removed = removal(entry);
-    change(removed.remove);
-    showToast({ message: told, undo: () => change(removed.restore) });
+    change(deleteEntry(entry));
+    showToast({ message: told, undo: () => change(addEntries([entry])) });
   };
   return { kept, draft, form, setForm, message, setMessage, toast, showToast, remove };
 }

@@ -5,7 +5,7 @@ import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { errorText } from '../../requests.ts';
-import { addEntry } from '../entries/changes.ts';
+import { addEntries } from '../entries/changes.ts';
 import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
@@ -71,7 +71,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     const sealed = await Promise.all(sealing).catch(() => null);
     if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
-      await store.change(addEntry(...sealed));
+      await store.change(addEntries(sealed));
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
