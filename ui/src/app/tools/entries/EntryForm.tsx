@@ -92,7 +92,7 @@ export function EntryForm(props: EntryFormProps) {
               {asksToDelete ? deletion.confirmLabel : deletion.label}
             </TkButton>
           )}
-          {footerNote}
+          {!asksToDelete && footerNote}
           <div className="tk-footer-actions">
             <TkButton onClick={close}>{t('common.cancel')}</TkButton>
             <TkButton variant="primary" type="submit" form={formId} busy={isBusy} disabled={!canSave}>

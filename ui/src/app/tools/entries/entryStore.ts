@@ -4,13 +4,13 @@
  * dies nor a window that closes takes anything along. All windows share both places.
  */
 import { type Clock, systemClock } from '../../clock.ts';
-import { withinPatience } from '../../patience.ts';
+import { PATIENCE_MS, withinPatience } from '../../patience.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { removeWidgetValues, widgetStorageKey } from '../toolValues.ts';
 import { applyChanges, type Changes, changesSince, joinChanges } from './changes.ts';
 import { readBackend, writeBackend } from './entryRequests.ts';
 import { inTurn } from './inTurn.ts';
-import { forgetChanges, keepChanges, readChanges } from './keptChanges.ts';
+import { CHANGES, forgetChanges, keepChanges, readChanges } from './keptChanges.ts';
 import { inTurnWithPageStorage } from './pageStorageTurns.ts';
 import { type Entries, type StoredEntry, versionOf } from './storedEntry.ts';
 
@@ -49,7 +49,8 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   /** What the page's storage keeps for the backend. */
   function kept(): Changes {
     const { entries, changes } = readChanges(widgetId);
-    if (entries) known = applyChanges(changes, known ?? entries);
+    const list = known ?? entries;
+    if (list) known = applyChanges(changes, list);
     return changes;
   }
   function show(): void {
@@ -103,6 +104,13 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
     return next;
   };
 
+  async function clearAll(): Promise<boolean> {
+    if (!(await globalThis.desktopBridge?.clearWidgetData?.(widgetId))) return false;
+    await inTurnWithStorage(() => removeWidgetValues(widgetId));
+    forget();
+    return true;
+  }
+
   const store: EntryStore = {
     ...shown,
     async load() {
@@ -123,17 +131,11 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
       if (!isSafe && !(await synchronised)) throw new Error('Neither the backend nor the page could keep the change.');
     },
     clear: () =>
-      inTurn(`${widgetId}.backend`, async () => {
-        const cleared = await Promise.resolve(globalThis.desktopBridge?.clearWidgetData?.(widgetId)).catch(() => false);
-        if (!cleared) return false;
-        await inTurnWithStorage(() => removeWidgetValues(widgetId));
-        forget();
-        return true;
-      }),
+      inTurn(`${widgetId}.backend`, clearAll, { signal: AbortSignal.timeout(PATIENCE_MS) }).catch(() => false),
     follow() {
       const load = () => void store.load();
       const onStorage = ({ key, newValue }: StorageEvent) => {
-        if (key !== widgetStorageKey(widgetId, 'entries')) return;
+        if (key !== widgetStorageKey(widgetId, CHANGES)) return;
         if (newValue === null) load();
         else show();
       };

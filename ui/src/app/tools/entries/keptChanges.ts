@@ -4,10 +4,10 @@ import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolVal
 import { addEntries, type Changes } from './changes.ts';
 import type { Entries, StoredEntry } from './storedEntry.ts';
 
-/** The whole list as it should be. */
+/** The whole list as it should be, for as long as nobody else can give one. */
 const ENTRIES = 'entries';
 /** What was changed in it. Earlier versions did not keep that. */
-const CHANGES = 'changes';
+export const CHANGES = 'changes';
 
 export function readChanges(widgetId: string): { entries: Entries | null; changes: Changes } {
   const [entries, changes] = [readWidgetValue(widgetId, ENTRIES), readWidgetValue(widgetId, CHANGES)];
@@ -17,10 +17,14 @@ export function readChanges(widgetId: string): { entries: Entries | null; change
   };
 }
 
-/** Throws when there is no room. The changes go first: they are as good without the list. */
+/** Throws when there is no room for the changes. */
 export function keepChanges(widgetId: string, entries: Entries, changes: Changes): void {
   writeWidgetValue(widgetId, CHANGES, [...changes]);
-  writeWidgetValue(widgetId, ENTRIES, entries);
+  try {
+    writeWidgetValue(widgetId, ENTRIES, entries);
+  } catch {
+    // Thousands of entries are too many. An older list gives the same with the changes.
+  }
 }
 
 export function forgetChanges(widgetId: string): void {

@@ -67,6 +67,21 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await expectStored([{ username: 'eve' }]);
 });
 
+test('a password that opens late never gets into a form that was opened since', async () => {
+  const secret = { cipherText: 'c', kyberCiphertext: 'k' };
+  stored = [{ id: '1', label: 'old.example', url: 'old.example', username: 'ana', secret, createdAt: 1 }];
+  let answer = (_: unknown) => {};
+  fake.backend('/widgets/crypto/decrypt', () => new Promise((resolve) => (answer = resolve)));
+  render(<PasswordVault widgetId="password-vault" />);
+  await press('old.example');
+  await press('Add password');
+  write(/^URL/, 'new.example');
+  write(/^Password/, 'new');
+  await act(async () => answer({ plaintext: 'old' }));
+  await press('Save');
+  await expectStored([{ label: 'new.example' }, { label: 'old.example', username: 'ana', secret }]);
+});
+
 test('a note that was being written is there again, until it is saved or dropped', async () => {
   const DRAFT = 'vxr.widget.secure-notes.draft.app';
   const view = render(<SecureNotes widgetId="secure-notes" />);

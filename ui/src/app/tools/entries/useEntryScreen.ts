@@ -1,5 +1,6 @@
-import { use, useCallback, useEffect, useState } from 'react';
+import { use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
+import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { addEntries, type Changes, deleteEntry } from './changes.ts';
 import { createDraft } from './draft.ts';
 import { useEntryToast } from './EntryToast.tsx';
@@ -8,7 +9,7 @@ import type { StoredEntry } from './storedEntry.ts';
 import { useCleared, useEntries } from './useEntries.ts';
 
 /** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
-export function useEntryScreen<Entry extends StoredEntry, Form>(
+export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecretRecord }, Form>(
   toolId: EntryToolId,
   read: (stored: readonly StoredEntry[]) => Entry[],
   words: { undo: string; unableToSave: string },
@@ -20,6 +21,21 @@ export function useEntryScreen<Entry extends StoredEntry, Form>(
   const [form, setForm] = useState<Form | null>(null);
   const [message, setMessage] = useState('');
   const { toast, show: showToast } = useEntryToast(words.undo);
+
+  const wanted = useRef<Entry | null>(null);
+  const showForm = (next: Form | null) => {
+    wanted.current = null;
+    setForm(next);
+  };
+  /** Opens the entry that was pressed last. Its text may come late: it never takes the place of a form that is open. */
+  const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
+    wanted.current = entry;
+    setMessage('');
+    const text = await secrets.open(entry.secret).catch(() => null);
+    if (wanted.current !== entry) return;
+    if (text === null) setMessage(failure);
+    else setForm((current) => current ?? formOf(text));
+  };
 
   // What was being written when the window closed.
   useEffect(() => {
@@ -39,5 +55,5 @@ export function useEntryScreen<Entry extends StoredEntry, Form>(
     change(deleteEntry(entry));
     showToast({ message: told, undo: () => change(addEntries([entry])) });
   };
-  return { kept, draft, form, setForm, message, setMessage, toast, showToast, remove };
+  return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
 }
