@@ -47,8 +47,6 @@ export function createControllers(services: Services) {
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
-  const clipboard = createClipboardRequests(services);
-
   // Whatever answers pages has its line here.
   const pages = createPageDispatch(services.log, [
     appearance,
@@ -59,7 +57,7 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
-    clipboard,
+    createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
     createConnectionRelay(services),
@@ -75,5 +73,5 @@ export function createControllers(services: Services) {
     createZivraCapabilities(services, zivraAccess, toolWindows),
   ]);
 
-  return { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
 }

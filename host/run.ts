@@ -18,15 +18,14 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
       ...toolWindows.windows.map((tool) => tool.window),
     ],
     beforeQuit() {
-      void clipboard.clearCopiedSecret();
+      void platform.clipboard.clearSecret();
       toolWindows.hideAllWidgetWindows();
       pushSockets.closeSocketServers();
       backend.stop();
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, clipboard, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } =
-    createControllers(services);
+  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();

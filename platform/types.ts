@@ -213,9 +213,10 @@ export interface DesktopShell {
 
 /** Pages write to it by themselves; but they reach it only while they have the focus. */
 export interface Clipboard {
-  /** Empty when it holds no text. */
-  readText(): Promise<string>;
-  clear(): void;
+  /** Copies a text that no history of the clipboard is to keep. */
+  copySecret(text: string): void;
+  /** Empties the clipboard, unless something else has been copied since. */
+  clearSecret(): Promise<void>;
 }
 
 export type MenuEntry =

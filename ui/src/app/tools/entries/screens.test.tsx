@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
@@ -27,7 +27,6 @@ beforeEach(() => {
     return { entries: structuredClone(stored) };
   });
   unlocked = installFakeLocks();
-  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
 });
 afterEach(async () => {
   cleanup();
@@ -47,11 +46,12 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await expectStored([{ label: 'a.example', username: 'ana', source: 'manual' }]);
   expect(JSON.stringify(stored)).not.toContain('cret ');
 
+  const copied: string[] = [];
+  fake.host('copy-secret', (text) => void copied.push(text));
   await press('Show password');
   expect((await screen.findByText('se"cret')).textContent).toBe(' se"cret ');
   await press('Copy password');
-  await waitFor(() => expect(fake.sent).toContainEqual({ channel: 'clear-copied-secret', data: [' se"cret '] }));
-  expect(navigator.clipboard.writeText).toHaveBeenCalledWith(' se"cret ');
+  await waitFor(() => expect(copied).toEqual([' se"cret ']));
 
   await press('a.example');
   await screen.findByText('Edit Password');
