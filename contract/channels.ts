@@ -54,6 +54,7 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
   FileCryptoStartOptions,
   HashFileOptions,
@@ -62,10 +63,14 @@ import type {
   ImagesToPdfOptions,
   ImagesToPdfReply,
   LinkTrail,
+  NameAnswer,
+  NetworkTestId,
+  NetworkTestResult,
   PickFilesOptions,
   PickFolderOptions,
   SecurityReminderRequest,
   SecurityReminderState,
+  TlsAnswer,
   ToolReport,
   ZivraAccessState,
   ZivraChatReply,
@@ -163,7 +168,7 @@ export const bridgeMembers = {
 
   // Security tools
   followLink: request('link-follow', of<(link: string) => LinkTrail>()),
-  lookUpLinkHost: request('link-look-up', of<(host: string) => 'found' | 'missing' | 'unknown'>()),
+  lookUpLinkHost: request('link-look-up', of<(host: string) => NameAnswer>()),
   toolsPickFiles: request('tools-pick-files', of<(options?: PickFilesOptions) => string[]>()),
   toolsPickFolder: request('tools-pick-folder', of<(options?: PickFolderOptions) => string>()),
   toolsOpenFile: request('tools-open-file', of<(path: string) => string>()),
@@ -177,8 +182,11 @@ export const bridgeMembers = {
   hashFile: request('tools-hash-file', of<(options: HashFileOptions) => HashFileReply>()),
   cancelHash: request('tools-hash-cancel', of<(jobId: string) => boolean>()),
   onHashProgress: listener('tools-hash-progress', payload<HashProgressEvent>()),
-  inspectTls: request('tools-inspect-tls', of<(target: string) => ToolReport>()),
-  runNetworkTest: request('tools-network-test', of<(options: { test: string }) => ToolReport>()),
+  inspectTls: request('tools-inspect-tls', of<(site: string) => TlsAnswer>()),
+  runNetworkTest: request(
+    'tools-network-test',
+    of<(options: { test: NetworkTestId | 'serverInfo' }) => NetworkTestResult>(),
+  ),
   openSystemSettings: request('open-system-settings', of<(target: string) => boolean>()),
   getSystemSettingsTargets: request('get-system-settings-targets', of<() => string[]>()),
   setSecurityReminders: request(
@@ -226,6 +234,7 @@ interface SentMessages {
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+  'session-frames-taken': (taken: FramesTaken) => void;
 }
 
 /** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
@@ -254,9 +263,9 @@ interface OtherPushes {
   'inspect-link': { link: string };
   'open-encrypted-file': { path: string };
   'navigate-to-page': NavigateToPageEvent;
-  'rdp-frame': Record<string, unknown>;
-  'term-frame': Record<string, unknown>;
-  'oscreen-capture-control': Record<string, unknown> & { sessionId: string };
+  'rdp-frame': RdpFrameMessage;
+  'term-frame': TermFrameMessage;
+  'oscreen-capture-control': OScreenControlMessage;
 }
 
 // ---- What follows is derived from the table. ----

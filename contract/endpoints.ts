@@ -11,10 +11,12 @@
  */
 import type { AccountCalls } from './endpoints/accounts.ts';
 import type { FileEncryptionCalls } from './endpoints/fileEncryption.ts';
+import type { FileCalls } from './endpoints/files.ts';
 import type { NotificationCalls } from './endpoints/notifications.ts';
 import type { PcScanCalls } from './endpoints/pcScan.ts';
 import type { ProfileCalls } from './endpoints/profiles.ts';
 import type { ProtectionRulesCalls } from './endpoints/protectionRules.ts';
+import type { RemoteSessionCalls } from './endpoints/remoteSessions.ts';
 import type { SecurityCheckCalls } from './endpoints/securityCheck.ts';
 import type { SettingsCalls } from './endpoints/settings.ts';
 import type { SignInCalls } from './endpoints/signIn.ts';
@@ -26,10 +28,12 @@ import type { ZivraCalls } from './endpoints/zivra.ts';
 export interface BackendCalls
   extends AccountCalls,
     FileEncryptionCalls,
+    FileCalls,
     NotificationCalls,
     PcScanCalls,
     ProfileCalls,
     ProtectionRulesCalls,
+    RemoteSessionCalls,
     SecurityCheckCalls,
     SettingsCalls,
     SignInCalls,

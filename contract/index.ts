@@ -4,4 +4,6 @@ export * from './channels.ts';
 export * from './desktop.ts';
 export * from './endpoints.ts';
 export * from './pythonLiteral.ts';
+export * from './remoteSessions.ts';
 export * from './tools.ts';
+export * from './transferQuestion.ts';

@@ -1,6 +1,7 @@
 /**
  * `npm run bench`: the time from the start of the client to its first painted page, and the memory it takes,
- * beside a bare window of the same browser, which is the least that any page costs.
+ * beside a bare window of the same browser, which is the least that any page costs; then the speed of pictures, on their
+ * way to a page and in remote sessions.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -10,6 +11,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { findBrowser } from '../platform/browser.ts';
 import { measurePictures } from '../platform/testing/measurePictures.ts';
 import { installSimulation } from './backend/install.ts';
+import { measureRemote } from './measureRemote.ts';
 import { watchScreen } from './screenWatch.ts';
 import { startVirtualDesktop } from './virtualDesktop.ts';
 
@@ -70,6 +72,13 @@ console.table(Object.fromEntries(Object.entries(rounds).map(([name, results]) =>
 
 const { toPage, toHost } = await measurePictures();
 console.log(`Full-HD pictures through the page bridge: ${toPage.toFixed()}/s to a page, ${toHost.toFixed()}/s back`);
+
+const { captured, viewers } = await measureRemote();
+console.log(
+  `Remote sessions in full HD, of 30 pictures/s: this computer's screen goes out at ${captured.toFixed()}/s,`,
+);
+console.log("and another one's reaches the viewer's canvas");
+console.table(viewers);
 
 async function measure(name: string, start: () => ChildProcess): Promise<Round> {
   const began = performance.now();

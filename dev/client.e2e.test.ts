@@ -40,6 +40,15 @@ test('goes on after the backend crashed', async () => {
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
 
+test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+  const { main, backend } = await start('account');
+  await main.waitFor('.app-navbar');
+  await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
+  await main.waitFor("Don't open this link");
+  await main.waitFor('Imitates PayPal');
+  await main.waitFor('reads the address only');
+});
+
 test('keeps a password and a half-written note when the backend dies and the windows close', async () => {
   const { main, open, backend, windows } = await start('account');
   await open('widgets');
@@ -114,4 +123,15 @@ test('brings a question to the company, and the answer into every window', async
   await expect.poll(() => windows().length).toBe(2);
   await windows()[1]?.waitFor('212 GB');
   expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
+});
+
+test("asks about a colleague's file on any page, and takes it in", async () => {
+  const { main, open, backend } = await start('account');
+  await open('network');
+  await main.click('.power-button');
+  await main.waitFor('Connection successful.');
+  await backend.files.offer('Grace Okafor', 'Plan.pdf', 1000);
+  await main.waitFor('wants to send you "Plan.pdf" with size 1000 B');
+  await main.click('Yes');
+  await main.waitFor('/Plan.pdf');
 });

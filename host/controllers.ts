@@ -4,6 +4,7 @@ import { createPageDispatch } from './handlers.ts';
 import { createNativeNotifications } from './nativeNotification.ts';
 import { createPushRouter } from './push/pushRouter.ts';
 import { createPushSockets } from './push/pushSockets.ts';
+import { createRemoteSessions } from './remote/remoteSessions.ts';
 import { createApplicationRequests } from './requests/application.ts';
 import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
@@ -15,9 +16,13 @@ import type { Services } from './services.ts';
 import { createFileEncryption } from './tools/file-encryption.ts';
 import { createFileIntegrity } from './tools/file-integrity.ts';
 import { createToolFiles } from './tools/files.ts';
+import { createLinkChecks } from './tools/link-inspector.ts';
+import { createNetworkTests } from './tools/network-diagnostics.ts';
+import { createTlsInspection } from './tools/tls-inspector.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
+import { createIncomingTransfers } from './transfers/incomingTransfers.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -36,13 +41,20 @@ export function createControllers(services: Services) {
   const toolWindows = createToolWindows(services, mainWindow);
   const signInWindow = createSignInWindow(services, mainWindow);
   const tray = createTrayController(services, mainWindow);
+  const connectionRelay = createConnectionRelay(services);
   const zivraAccess = createZivraAccess(services, toolWindows);
 
+  const showNativeNotification = createNativeNotifications(services, mainWindow);
+  const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
+
   const pushSockets = createPushSockets(services);
+  const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
-    showNativeNotification: createNativeNotifications(services, mainWindow),
+    showNativeNotification,
+    rememberRosterNames: incomingTransfers.rememberRosterNames,
+    ...remoteSessions.pushActions,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
@@ -60,18 +72,33 @@ export function createControllers(services: Services) {
     createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
-    createConnectionRelay(services),
+    connectionRelay,
     createSecurityReminders(services, mainWindow),
     createSystemSettings(services),
     createToolEntryRequests(services),
     createWebWindows(services),
+    createLinkChecks(),
+    remoteSessions,
     createToolFiles(services),
     createFileEncryption(services),
     createFileIntegrity(),
+    createTlsInspection(),
+    createNetworkTests(services, connectionRelay),
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),
+    incomingTransfers,
   ]);
 
-  return { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages };
+  return {
+    appearance,
+    mainWindow,
+    toolWindows,
+    remoteSessions,
+    tray,
+    pushSockets,
+    pushRouter,
+    incomingTransfers,
+    pages,
+  };
 }

@@ -1,9 +1,7 @@
+import { isWaylandSession } from '../platform/waylandSession.ts';
+
 const SCREEN_CAPTURE = 'WebRTCPipeWireCapturer';
 const SWITCH = '--enable-features=';
-
-export function isWaylandSession({ XDG_SESSION_TYPE, WAYLAND_DISPLAY }: NodeJS.ProcessEnv): boolean {
-  return XDG_SESSION_TYPE ? XDG_SESSION_TYPE.toLowerCase() === 'wayland' : Boolean(WAYLAND_DISPLAY);
-}
 
 /** The launcher's own choice; under Wayland the screen can be captured only through the desktop's portal. */
 export function engineFeatures(env: NodeJS.ProcessEnv, args: string[]): string[] {

@@ -16,6 +16,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     windows: () => [
       ...(mainWindow.window ? [mainWindow.window] : []),
       ...toolWindows.windows.map((tool) => tool.window),
+      ...remoteSessions.windows,
     ],
     beforeQuit() {
       void platform.clipboard.clearSecret();
@@ -25,10 +26,13 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, mainWindow, toolWindows, tray, pushSockets, pushRouter, pages } = createControllers(services);
+  const controllers = createControllers(services);
+  const { appearance, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
+  const { pushSockets, pushRouter, incomingTransfers } = controllers;
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();
+  void incomingTransfers.startQkdPromptSocketServer();
   try {
     registerChromeNativeHost(services, backend.resolveCommand());
   } catch (error) {

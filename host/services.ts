@@ -56,6 +56,8 @@ export interface Settings {
   appPort: number;
   webSite: string | null;
   externalLinks: ExternalLinks;
+  /** A host name. */
+  referenceSite: string | null;
   rendererDevServerUrl: string | null;
   extensionIds: string[];
   browser: string | null;

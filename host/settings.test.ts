@@ -19,12 +19,14 @@ test('the environment wins over the installation, and nothing stands in for a mi
       AGE_ENCRYPTION: 'file:///etc',
       OTHER: 'https://x',
     },
+    referenceSite: 'https://Orvex.example:443/start',
     extensionIds: ['one', 2],
   });
   expect(load({ ORVEX_SECRET: '' })).toMatchObject({
     secret: 'of the installation',
     webSite: 'https://orvex.example',
     externalLinks: { PRIVACY_POLICY: 'https://orvex.example/privacy' },
+    referenceSite: 'orvex.example',
     extensionIds: ['one'],
     appPort: 8057,
   });

@@ -19,6 +19,11 @@ export interface InstallationSettings {
   webSite?: string;
   /** The addresses behind the client's links to the web, by the names in `EXTERNAL_LINK_KEYS`. */
   externalLinks?: Record<string, string>;
+  /**
+   * The web site that the network diagnostics try to reach. It answers plain http by a redirect to its own secure
+   * address, and names below it that were never given out do not exist.
+   */
+  referenceSite?: string;
   /** ORVEX_EXTENSION_IDS, separated by commas: more browser extensions that may use the password vault. */
   extensionIds?: string[];
   /** The browser that draws the client's windows; without it, the first known one on PATH. */
@@ -44,6 +49,7 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
         return address ? [[key, address]] : [];
       }),
     ),
+    referenceSite: toHostName(file.referenceSite),
     rendererDevServerUrl: env.RENDERER_DEV_SERVER_URL || null,
     extensionIds: env.ORVEX_EXTENSION_IDS ? env.ORVEX_EXTENSION_IDS.split(',') : toTexts(file.extensionIds),
     browser: toText(file.browser),
@@ -63,4 +69,8 @@ function toTexts(value: unknown): string[] {
 function toWebAddress(value: unknown): string | null {
   const text = toText(value);
   return text && /^https?:\/\//i.test(text) ? text : null;
+}
+function toHostName(value: unknown): string | null {
+  const address = toWebAddress(value);
+  return address && URL.canParse(address) ? new URL(address).hostname : null;
 }

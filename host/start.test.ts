@@ -65,8 +65,12 @@ test('a page reaches the backend, and quitting takes everything down', async () 
   expect(await bridge.request(mainWindow, 'request-endpoint', [{ path: '/accounts' }])).toMatchObject({
     body: '/accounts',
   });
-  await expect(bridge.request(mainWindow, 'rdp-get-pending-consent', [])).rejects.toThrow('cannot answer "rdp-');
-  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
+  await expect(bridge.request(mainWindow, 'no-such-channel', [])).rejects.toThrow('cannot answer "no-such-channel"');
+  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual([
+    'send_qkd_message.sock',
+    'vxrnetworks.sock',
+    'vxrnetworksvpnstatus.sock',
+  ]);
 
   desktop.resume();
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');

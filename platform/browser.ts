@@ -50,6 +50,8 @@ export interface ScaledBrowser {
   readonly firstPage: string;
   /** The one that runs at this scale, or is about to; one that runs at another ends first. */
   at(scale: number): Promise<Browser>;
+  /** Another one, without any window. */
+  unseen(switches: string[]): Promise<Browser>;
   close(): Promise<void>;
 }
 
@@ -70,8 +72,8 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
   let stop = new AbortController();
   const launch = (at: number) => {
     stop = new AbortController();
-    const options = { program, profileDir, firstPage, features, windowClass, scale: at, signal: stop.signal };
-    const launched = launchBrowser(options);
+    const role = withWindows(firstPage, windowClass, at);
+    const launched = launchBrowser({ program, profileDir, features, role, signal: stop.signal });
     launched.catch(() => {});
     return launched;
   };
@@ -95,6 +97,15 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
       void running.then(() => writeFileSync(scaleFile, String(wanted))).catch(() => {});
       return running;
     },
+    unseen: (switches) =>
+      launchBrowser({
+        program,
+        profileDir: join(profileDir, 'Unseen'),
+        features,
+        role: ['--headless=new', ...switches],
+        // Some switches name things by what the browser calls them.
+        env: { LANGUAGE: 'en' },
+      }),
     close: () => close(running),
   };
 }
@@ -107,12 +118,15 @@ function readScale(file: string): number | undefined {
   }
 }
 
-interface LaunchOptions extends Required<BrowserOptions> {
+interface LaunchOptions {
   program: string;
-  windowClass: string;
-  scale: number;
+  profileDir: string;
+  features: string[];
+  /** What sets a browser with windows apart from one without. */
+  role: string[];
+  env?: NodeJS.ProcessEnv;
   /** Ends it by force while it starts. */
-  signal: AbortSignal;
+  signal?: AbortSignal;
 }
 
 async function launchBrowser(options: LaunchOptions): Promise<Browser> {
@@ -120,6 +134,7 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const deadline = Date.now() + PROFILE_RELEASE_MS;
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
+      env: { ...process.env, ...options.env },
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       signal: options.signal,
       killSignal: 'SIGKILL',
@@ -145,15 +160,19 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   }
 }
 
-function browserArguments({ profileDir, firstPage, windowClass, scale, features }: LaunchOptions): string[] {
+const withWindows = (firstPage: string, windowClass: string, scale: number): string[] => [
+  `--app=${firstPage}`,
+  `--class=${windowClass}`,
+  `--force-device-scale-factor=${scale}`,
+  // Positions and docking need X11; under Wayland this is XWayland.
+  '--ozone-platform=x11',
+];
+
+function browserArguments({ profileDir, features, role }: LaunchOptions): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profileDir}`,
-    `--app=${firstPage}`,
-    `--class=${windowClass}`,
-    `--force-device-scale-factor=${scale}`,
-    // Positions and docking need X11; under Wayland this is XWayland.
-    '--ozone-platform=x11',
+    ...role,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

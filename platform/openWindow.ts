@@ -73,8 +73,7 @@ export async function openWindow(
     fixedSize: options.fixedSize ?? false,
     minSize: options.minSize,
     frameless: options.frameless ?? false,
-    alwaysOnTop: options.alwaysOnTop ?? false,
-    onAllWorkspaces: options.onAllWorkspaces ?? false,
+    overEverything: options.overEverything ?? false,
     skipTaskbar: options.skipTaskbar ?? false,
     parent: parent?.id,
   });
@@ -150,7 +149,7 @@ function dress(session: Session, options: WindowOptions, xWindow: XWindow, runIm
 }
 
 /** Puts `desktopBridge` into every document of the window, and takes the connections that they make. */
-function layBridge(
+export function layBridge(
   session: Session,
   mainFrame: string,
   { bridgeServer, bridgeHost }: WindowDesktop,

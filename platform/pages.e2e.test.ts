@@ -76,10 +76,11 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   ]);
 
   await window.run(
-    `heard = []; stop = desktopBridge.on('rdp-frame', (frame) => heard.push([frame.number, frame.pixels?.length])), 0`,
+    `heard = []; stop = desktopBridge.on('rdp-frame', (frame) => heard.push([frame.value, frame.pixels?.length])), 0`,
   );
-  window.send('rdp-frame', { number: 1, pixels: new Uint8Array(500_000) });
-  window.send('rdp-frame', { number: 2 });
+  const frame = { sessionId: 's', type: 'notice' } as const;
+  window.send('rdp-frame', { ...frame, value: 1, ...{ pixels: new Uint8Array(500_000) } });
+  window.send('rdp-frame', { ...frame, value: 2 });
   await eventually(async () =>
     expect(await window.run('heard')).toEqual([
       [1, 500_000],
@@ -87,7 +88,7 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
     ]),
   );
   await window.run('stop(), stop()');
-  window.send('rdp-frame', { number: 3 });
+  window.send('rdp-frame', { ...frame, value: 3 });
   expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
 });
 
@@ -182,6 +183,16 @@ test('a frame from another site loads, and has no bridge', async () => {
   const hear = '<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>';
   const window = await real.open(`${hear}<iframe src="${address}/frame"></iframe>`, { bridge: true });
   await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
+});
+
+test('only own pages may read the clipboard without asking the user', async () => {
+  const clipboard = `navigator.permissions.query({ name: 'clipboard-read' }).then(({ state }) => state)`;
+  const own = await real.open('own');
+  expect(await own.run(clipboard)).toBe('granted');
+  const loaded = next(own, 'load-finished');
+  own.load(address);
+  await loaded;
+  expect(await own.run(clipboard)).toBe('prompt');
 });
 
 test('each redirect is asked about before it is followed', async () => {

@@ -122,3 +122,13 @@ test('a browser that is there before the platform has its first window taken ove
   expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
   await platform.close();
 });
+
+test("the way to a site is the browser's own, by the desktop's proxy settings", async () => {
+  await real.close();
+  vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
+  vi.stubEnv('no_proxy', 'inside.invalid');
+  real = await startRealPlatform();
+  const ways = ['https://site.invalid/', 'https://inside.invalid/'].map(real.platform.findProxy);
+  expect(await Promise.all(ways)).toEqual(['PROXY proxy.invalid:8080', 'DIRECT']);
+  vi.unstubAllEnvs();
+});

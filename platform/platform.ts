@@ -5,13 +5,16 @@ import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
 import { followPower } from './dbus/power.ts';
 import { createTray } from './dbus/tray.ts';
-import type { WindowDesktop } from './openWindow.ts';
+import type { openWindow, WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
+import { createProxyFinder } from './proxy.ts';
+import { openScreenReader, sourceSwitch, UNSEEN } from './screenReader.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
 import { createTheme } from './theme.ts';
-import type { BridgeHost, DesktopWindow, Platform, Tray } from './types.ts';
+import type { BridgeHost, DesktopWindow, Platform, Tray, WindowOptions } from './types.ts';
+import { isWaylandSession } from './waylandSession.ts';
 import { createWindow } from './window.ts';
 import { createClipboard } from './x11/clipboard.ts';
 import { connectDisplay, followScale } from './x11/connection.ts';
@@ -101,22 +104,31 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     for (const window of tooOld) window.destroy();
   });
 
+  /** They stand on browsers of their own, whatever becomes of the one that shows the windows. */
+  const screenReaders = new Set<DesktopWindow>();
+  function addWindow(to: Set<DesktopWindow>, windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
+    lastId += 1;
+    const window = createWindow(desktop, lastId, windowOptions, open);
+    to.add(window);
+    window.on('closed', () => to.delete(window));
+    return window;
+  }
+
+  const displays = await followDisplays(display);
   return {
-    displays: await followDisplays(display),
+    displays,
     theme: desktop.theme,
     notices: createNotices(session, options.name, options.icon),
     dialogs: createDialogs(session, async (window) => (await desktop.xWindows.get(window))?.id ?? 0),
     shell: createShell(session),
     clipboard: createClipboard(display),
     power: followPower(session, system),
+    findProxy: createProxyFinder(async () => [(await browser).devTools, await desktop.popups]),
     onRescaled: rescaled.subscribe,
     lost,
 
     createWindow(windowOptions) {
-      lastId += 1;
-      const window = createWindow(desktop, lastId, windowOptions);
-      windows.add(window);
-      window.on('closed', () => windows.delete(window));
+      const window = addWindow(windows, windowOptions);
       if (lastId === 1) {
         const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
         void desktop.xWindows
@@ -125,6 +137,13 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
           .catch(() => {});
       }
       return window;
+    },
+    createScreenReader(url) {
+      const source = sourceSwitch(isWaylandSession(process.env), displays.all().length);
+      return addWindow(screenReaders, { ...UNSEEN, url }, openScreenReader(options.browser, source));
+    },
+    get readDisplay() {
+      return isWaylandSession(process.env) ? null : displays.primary();
     },
     createTray(trayOptions) {
       tray = createTray(
@@ -143,7 +162,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     },
     async close() {
       closing = true;
-      for (const window of windows) window.destroy();
+      for (const window of [...windows, ...screenReaders]) window.destroy();
       await options.browser.close();
       bridgeServer.close();
       display.client.terminate();

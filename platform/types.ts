@@ -26,9 +26,21 @@ export interface Platform {
   readonly shell: DesktopShell;
   readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
+  /**
+   * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
+   * "PROXY proxy.example:8080;DIRECT". Rejects when that can't be told.
+   */
+  findProxy(address: string): Promise<string>;
 
   /** Makes a hidden window; it loads `url` at once. */
   createWindow(options: WindowOptions): DesktopWindow;
+  /**
+   * A page that nobody sees. It has the bridge, and the browser's leave to capture the primary display; on a Wayland
+   * desktop its user chooses what is captured.
+   */
+  createScreenReader(url: string): DesktopWindow;
+  /** What a screen reader captures; null where only its user knows. */
+  readonly readDisplay: Display | null;
   /** A panel that can show it may come later, or never: the icon then waits unseen. */
   createTray(options: TrayOptions): Tray;
   /** Whether there is a tray icon to be seen. */
@@ -71,8 +83,8 @@ export interface WindowOptions {
   backgroundColor?: string;
   /** Default: the window shows itself when its first paint is ready. */
   show?: 'when-painted' | 'when-painted-without-focus' | 'never';
-  alwaysOnTop?: boolean;
-  onAllWorkspaces?: boolean;
+  /** Above full-screen windows too, and on every workspace. It has the pointer, but never the keyboard. */
+  overEverything?: boolean;
   skipTaskbar?: boolean;
   /** Kept above this window. */
   parent?: DesktopWindow;
@@ -195,7 +207,7 @@ export interface OpenDialog {
   defaultPath?: string;
   filters?: FileFilter[];
 }
-/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialogs. */
+/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialog for it. */
 export interface Dialogs {
   openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
   openFolder(options: OpenDialog): Promise<string | null>;

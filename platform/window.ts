@@ -4,7 +4,12 @@ import { createEvents } from './signal.ts';
 import type { DesktopWindow, WindowEvents, WindowOptions } from './types.ts';
 
 /** A window that is there at once; what is asked of it waits, in order, until the browser has opened it. */
-export function createWindow(desktop: WindowDesktop, id: number, options: WindowOptions): DesktopWindow {
+export function createWindow(
+  desktop: WindowDesktop,
+  id: number,
+  options: WindowOptions,
+  open: typeof openWindow = openWindow,
+): DesktopWindow {
   const events = createEvents<WindowEvents>();
   let destroyed = false;
   let visible = false;
@@ -75,7 +80,7 @@ export function createWindow(desktop: WindowDesktop, id: number, options: Window
     else show(options.show !== 'when-painted-without-focus');
   });
 
-  const opened = openWindow(desktop, options, { events, link, allowClose, ended: end });
+  const opened = open(desktop, options, { events, link, allowClose, ended: end });
   const xWindow = opened.then((open) => {
     parts = open;
     return open.xWindow;

@@ -4,11 +4,13 @@
  */
 export * as accounts from './accounts.ts';
 export * as fileEncryption from './fileEncryption.ts';
+export * as files from './files.ts';
 export * as jobs from './jobs.ts';
 export * as notifications from './notifications.ts';
 export * as pcScan from './pcScan.ts';
 export * as profiles from './profiles.ts';
 export * as protectionRules from './protectionRules.ts';
+export * as remoteSessions from './remoteSessions.ts';
 export * as rules from './rules.ts';
 export * as securityCheck from './securityCheck.ts';
 export * as settings from './settings.ts';

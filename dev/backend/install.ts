@@ -36,6 +36,8 @@ export async function installSimulation(prefix: string, scene: SceneName = 'acco
       AGE_ENCRYPTION: 'https://age-encryption.org/',
       PASSWORD_VAULT_EXTENSION: 'https://www.example.com/extension',
     },
+    // One that has what it takes, which the examples' site lacks.
+    referenceSite: 'https://debian.org/',
   };
   writeJsonFile(join(prefix, SETTINGS_FILE), settings);
   return { ORVEX_INSTALL_PREFIX: prefix, ORVEX_SCENE: scene, XDG_CONFIG_HOME: join(prefix, 'home') };

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PageHandlers, Services } from '../services.ts';
+import { readAccountsStore } from './accountsStore.ts';
 
 /** Answers whether the client can be used without an account, as far as this computer's files decide it. */
 export function createAccountGate({ paths, log }: Pick<Services, 'paths' | 'log'>) {
@@ -39,16 +40,5 @@ function decodeRequireAccountFile(bytes: Buffer): string {
   return bytes.toString('utf8');
 }
 
-/** The backend's store holds one account a line, as JSON. */
-export function accountsStoreHasActiveAccount(content: Buffer): boolean {
-  return content
-    .toString('utf8')
-    .split('\n')
-    .some((line) => {
-      try {
-        return JSON.parse(line)?.active === true;
-      } catch {
-        return false;
-      }
-    });
-}
+export const accountsStoreHasActiveAccount = (content: Buffer): boolean =>
+  readAccountsStore(content.toString()).some(({ active }) => active === true);

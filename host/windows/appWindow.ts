@@ -28,7 +28,7 @@ export function createAppWindow(services: Services, route: string, options: AppW
     ...options,
     url,
     bridge: true,
-    backgroundColor: mainWindowBackgroundColor(platform.theme),
+    ...(!options.transparent && { backgroundColor: mainWindowBackgroundColor(platform.theme) }),
     allowNavigation: (target) => {
       if (withoutFragment(target) === withoutFragment(url)) return true;
       openLink(target);
@@ -36,8 +36,10 @@ export function createAppWindow(services: Services, route: string, options: AppW
     },
     onNewWindow: openLink,
   });
-  const stop = platform.theme.onChange(() => window.setBackgroundColor(mainWindowBackgroundColor(platform.theme)));
-  window.on('closed', stop);
+  if (!options.transparent) {
+    const stop = platform.theme.onChange(() => window.setBackgroundColor(mainWindowBackgroundColor(platform.theme)));
+    window.on('closed', stop);
+  }
   reloadWhenGone(services, window);
   return window;
 }

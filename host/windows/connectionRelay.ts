@@ -8,6 +8,9 @@ export function createConnectionRelay({ broadcastToRenderer }: Services) {
   const event = (): ConnectionStateEvent => ({ state, ts: Date.now() });
 
   return {
+    get isConnected(): boolean {
+      return state === 'connected';
+    },
     handlers: {
       messages: {
         'report-connection-state': (_from, tone) => {

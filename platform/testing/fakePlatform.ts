@@ -136,6 +136,7 @@ export function createFakePlatform(): FakePlatform {
       },
     },
     power: { onResume: resumed.subscribe, onUnlock: unlocked.subscribe },
+    findProxy: async () => 'DIRECT',
     onRescaled: rescaled.subscribe,
     lost: new Promise((resolve) => {
       lose = resolve;
@@ -145,6 +146,10 @@ export function createFakePlatform(): FakePlatform {
       const window = createFakeWindow(platform.windows.length + 1, options);
       platform.windows.push(window);
       return window;
+    },
+    createScreenReader: (url) => platform.createWindow({ url, bounds: { width: 320, height: 240 }, show: 'never' }),
+    get readDisplay() {
+      return displays[0];
     },
     createTray(options) {
       const tray = createFakeTray(options);

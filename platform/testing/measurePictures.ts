@@ -16,7 +16,8 @@ export async function measurePictures(): Promise<{ toPage: number; toHost: numbe
   })`);
   const pixels = new Uint8Array(FULL_HD);
   const began = performance.now();
-  for (let number = 0; number < PICTURES; number += 1) window.send('rdp-frame', { number, pixels });
+  const picture = { sessionId: 's', type: 'rect', x: 0, y: 0, w: 1920, h: 1080, pixels } as const;
+  for (let number = 0; number < PICTURES; number += 1) window.send('rdp-frame', picture);
   await arrived;
   const toPage = (PICTURES * 1000) / (performance.now() - began);
 

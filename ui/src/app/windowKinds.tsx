@@ -3,16 +3,27 @@ import { lazy, type ReactNode } from 'react';
 import { LoadedPart } from './kit/LoadedPart.tsx';
 import { MainWindow } from './root/MainWindow.tsx';
 
-const NotYet = lazy(() => import('./kit/NotYet.tsx'));
+const RdpSessionWindow = lazy(() => import('./remote/viewer/RdpSessionWindow.tsx'));
+const TermSessionView = lazy(() => import('./remote/terminal/TermSessionView.tsx'));
+const RdpHostIndicator = lazy(() => import('./remote/indicator/RdpHostIndicator.tsx'));
+const OScreenCaptureWindow = lazy(() => import('./remote/capture/OScreenCaptureWindow.tsx'));
 const WidgetWindow = lazy(async () => ({ default: (await import('./tools/WidgetWindow.tsx')).WidgetWindow }));
 
 /** A window of its own kind, by the first part of the hash; every other window is the main window. */
 const CHILD_WINDOWS: Record<string, (id: string, query: URLSearchParams) => ReactNode> = {
   widget: (id) => <WidgetWindow widgetId={id} />,
-  rdp: () => <NotYet name="Remote desktop" />,
-  term: () => <NotYet name="Remote terminal" />,
-  'oscreen-capture': () => <NotYet name="Screen capture" />,
-  hosting: () => <NotYet name="Remote session" />,
+  rdp: (id) => <RdpSessionWindow sessionId={id} />,
+  term: (id) => <TermSessionView sessionId={id} />,
+  hosting: (id, query) => (
+    <RdpHostIndicator sessionId={id} type={query.get('type') ?? 'screen'} peer={query.get('peer') ?? ''} />
+  ),
+  'oscreen-capture': (id, query) => (
+    <OScreenCaptureWindow
+      sessionId={id}
+      maxWidth={Number(query.get('w')) || 1920}
+      maxHeight={Number(query.get('h')) || 1080}
+    />
+  ),
 };
 
 export function windowContent(hash: string): ReactNode {

@@ -15,6 +15,7 @@ import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
 import { answerForFiles, pretendLocker } from './pretendFiles.ts';
+import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
 
 declare global {
   /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
@@ -41,6 +42,9 @@ export function installBrowserBackend(): void {
     disk: sessionDisk,
     locker: pretendLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
+    ask: (question, hear) => askAboutFile(fake, question, hear),
+    // The windows of remote sessions are the host's.
+    dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
     signInPage: '',
@@ -53,6 +57,7 @@ export function installBrowserBackend(): void {
     restartApp: () => location.reload(),
     send: (channel, ...data) => {
       if (channel === 'report-active-account') zivra.onReportActiveAccount(data[0]);
+      if (channel === 'qkd-prompt-response') answerAboutFile(data[0] as BackendRecord);
     },
     startAdAuth: () => void signIn(fake),
   };
@@ -67,6 +72,10 @@ const sessionDisk: Disk = {
 
 /** Leads a push to the pages by the host's own routes. */
 function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSocket, message: BackendRecord): void {
+  if (socket === 'send_qkd_message') {
+    push('qkd-progress', { ...(message.qkd_progress as BackendRecord), ts: Date.now() });
+    return;
+  }
   if (socket === 'vxrnetworks') {
     const update = updateReport(message, socket, Date.now());
     if (update) push('update-download-event', update);
@@ -76,9 +85,26 @@ function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSoc
   for (const step of routeStatusMessage(message, Date.now())) {
     if ('send' in step) push(step.send, step.payload);
     else if (step.act === 'reloadMainWindow') location.reload();
+    else if (step.act === 'showLinkInspectorFor') push('inspect-link', { link: String(message.link) });
     else if (step.act === 'receiveZivraPolicy') zivra.receiveZivraPolicy(...step.args);
     else if (step.act === 'zivraLinkLost') zivra.zivraLinkLost();
   }
+}
+
+let answerAboutFile: (answer: BackendRecord) => void = () => {};
+
+function askAboutFile({ push }: FakeBridge, { qkd_receive: text }: BackendRecord, hear: typeof answerAboutFile) {
+  const socket = { source: 'socket', ts: Date.now() } as const;
+  let isOpen = true;
+  answerAboutFile = (answer) => {
+    isOpen = false;
+    hear(answer);
+  };
+  push('vpn-status', { qkd_receive: String(text), ...socket });
+  return () => {
+    if (isOpen) push('vpn-status', { qkd_receive_closed: true, closed_prompt: String(text), ...socket });
+    isOpen = false;
+  };
 }
 
 /** The directory's page is skipped: its user signs in after a moment. */
@@ -151,8 +177,14 @@ function answerForHost({ host, push }: FakeBridge): void {
   host('set-widget-always-visible', (visible) => ({ ...Object.assign(pinned, { alwaysVisible: visible === true }) }));
   host('set-widget-host-page', () => ({ ...pinned }));
 
+  host('link-look-up', (name) => (name.startsWith('gone.') ? 'missing' : 'found'));
+  host('link-follow', (link) => ({ hops: [link, 'https://gifts.example.com/today'], incomplete: false }));
+
   host('get-system-settings-targets', () => ['notifications', 'firewall', 'wifi', 'powerSleep', 'windowsUpdate']);
   host('set-security-reminders', ({ on, frequency }) => ({ on, frequency, next: null, supported: true }));
+  host('tools-inspect-tls', inspectSampleSite);
+  host('tools-network-test', ({ test }) => SAMPLE_CONNECTION[test]);
+
   host('open-system-settings', () => true);
 }
 

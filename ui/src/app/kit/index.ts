@@ -7,11 +7,12 @@
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
  * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkForm with TkField. A screen that covers another for a while, such as a form over its list, goes into a
+ * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers
+ * another for a while, such as a form over its list, goes into a
  * ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
- * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
+ * Dialogs: ModalDialog with ModalButton, and ModalAbout; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
  * and useEscapeKey. A passing word: toastStore.show.
  * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
  *
@@ -28,6 +29,7 @@ export { formatBytes } from './bytes.ts';
 export { type DateLike, formatShortDate, readDate } from './dates.ts';
 export { FOCUSABLE_SELECTOR, focusableElements, useDialogFocusTrap, useModalFocus } from './dialog/focus.ts';
 export { useDialogEnterKey, useEscapeKey } from './dialog/keys.ts';
+export { ModalAbout } from './dialog/ModalAbout.tsx';
 export { ModalButton, ModalDialog } from './dialog/ModalDialog.tsx';
 export {
   isInsideOverlays,
@@ -52,6 +54,7 @@ export { UiCard, UiDivider, UiStatTile } from './page/Card.tsx';
 export { UiBackLink, UiCloseButton, UiSwitch, UiTextLink } from './page/Controls.tsx';
 export { UiChip, UiDisc, UiSpinner, UiToneChip } from './page/Marks.tsx';
 export { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from './page/Page.tsx';
+export { OverlaySelect } from './popover/OverlaySelect.tsx';
 export { SettingsKitDismiss, SettingsKitPill, SettingsKitSpinner, SettingsKitSwitch } from './settings/Controls.tsx';
 export { SettingsKitBanner, SettingsKitFeedback, SettingsKitNote } from './settings/Messages.tsx';
 export {

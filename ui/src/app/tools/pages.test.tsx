@@ -36,6 +36,8 @@ const press = async (name: string | RegExp) => {
 };
 
 beforeAll(startLanguages);
+// Screens are loaded when they are first opened, which takes its time on a busy machine.
+beforeAll(() => Promise.all([import('./rdp/RemoteDesktop.tsx'), import('./tls-inspector/TlsInspectorTool.tsx')]));
 // Without media queries the window is a narrow one.
 beforeAll(() => void vi.stubGlobal('matchMedia', undefined));
 beforeEach(() => {
@@ -82,7 +84,7 @@ test('a wide window shows the tools in pages', async () => {
 
   // The page is still turned after a tool has been open.
   await press('Open TLS Inspector');
-  fireEvent.click(screen.getAllByRole('button', { name: 'Back to Tools' })[0] as HTMLElement);
+  fireEvent.click((await screen.findAllByRole('button', { name: 'Back to Tools' }))[0] as HTMLElement);
   expect(screen.getByRole('button', { name: 'Previous tools' })).not.toBeNull();
   vi.stubGlobal('matchMedia', undefined);
 });
@@ -118,6 +120,7 @@ test('a requested tool opens, or the page that stands for it', async () => {
 
 test('a tool window waits for the account, and lifts its gate with the tunnel', async () => {
   fake.host('get-zivra-access', () => access({ accountKnown: false, accountKey: '' }));
+  fake.backend('/rdp/peers', {});
   render(<WidgetWindow widgetId="rdp" />);
   await settle();
   expect(screen.getByRole('status').textContent).toBe('Loading...');
@@ -127,7 +130,7 @@ test('a tool window waits for the account, and lifts its gate with the tunnel', 
   await press('Add account');
   act(() => fake.push('zivra-access-changed', { ...access(), ts: 0 }));
   await press('Open Network');
-  expect(fake.sent).toEqual([
+  expect(fake.sent.filter(({ channel }) => channel !== 'renderer-debug-log')).toEqual([
     { channel: 'request-connection-state', data: [] },
     { channel: 'show-main-page', data: ['profile'] },
     { channel: 'show-main-page', data: ['network'] },

@@ -38,8 +38,6 @@ export interface ToolRegistryEntry extends ToolNeeds {
   Component: ComponentType<ToolScreenProps>;
 }
 
-const ToolNotYet = lazy(() => import('./ToolNotYet.tsx'));
-
 const onThisComputer = { ownHeader: true, pinnable: true };
 const overTheVpn = { requiresAccount: true, requiresConnection: true, ownHeader: true };
 
@@ -72,7 +70,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.link-inspector',
     ...onThisComputer,
     Icon: LinkInspectorIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./link-inspector/LinkInspectorTool.tsx')),
   },
   'file-transfer': {
     summaryKey: 'tools.summary.file-transfer',
@@ -80,7 +78,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     pinnable: false,
     opensPage: 'files',
     Icon: FileTransferIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-transfer/FileTransferTool.tsx')),
   },
   zivra: {
     summaryKey: 'widgets.registry.zivra.summary',
@@ -96,7 +94,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ...overTheVpn,
     pinnable: true,
     Icon: RemoteDesktopIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./rdp/RemoteDesktop.tsx')),
   },
   'file-encryption': {
     summaryKey: 'tools.summary.file-encryption',
@@ -114,13 +112,13 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     summaryKey: 'tools.summary.tls-inspector',
     ...onThisComputer,
     Icon: TlsInspectorIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./tls-inspector/TlsInspectorTool.tsx')),
   },
   'network-diagnostics': {
     summaryKey: 'tools.summary.network-diagnostics',
     ...onThisComputer,
     Icon: NetworkDiagnosticsIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./network-diagnostics/NetworkDiagnosticsTool.tsx')),
   },
 };
 export const toolRegistry: readonly ToolRegistryEntry[] = (Object.keys(TOOLS) as ToolId[]).map((id) => ({

@@ -12,6 +12,8 @@ import './popover.css';
 export interface MenuAction {
   id: string;
   label: string;
+  /** A second line. */
+  detail?: string;
   Icon?: IconComponent;
   title?: string;
   disabled?: boolean;
@@ -71,7 +73,7 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
       onKeyDown={(event) => stepFocus(event, menu.current)}
       onContextMenu={(event) => event.preventDefault()}
     >
-      {actions.map(({ id, label: name, Icon, title, disabled, danger, checked, run }) => (
+      {actions.map(({ id, label: name, detail, Icon, title, disabled, danger, checked, run }) => (
         // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only what has a mark is a radio item
         <button
           key={id}
@@ -87,7 +89,10 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
           }}
         >
           {Icon && <Icon size={15} />}
-          {name}
+          <span>
+            {name}
+            {detail && <small className="actions-menu__detail">{detail}</small>}
+          </span>
           {checked && <CheckIcon className="actions-menu__mark" size={15} />}
         </button>
       ))}

@@ -1,0 +1,47 @@
+import type { Clock } from '../../../ui/src/app/clock.ts';
+import type { Pipe } from '../world.ts';
+import type { SharedScreen } from './screen.ts';
+
+const [WIDTH, HEIGHT] = [1920, 1080];
+const FRAME_MS = 1000 / 30;
+
+/** Encoded pictures, the first of them a whole one. */
+export type Recording = { key: boolean; data: Uint8Array }[];
+
+/**
+ * A full-HD screen that changes everywhere, 30 times a second, for measuring. Each picture tells when it was sent: a
+ * stream's by its time stamp, pixels by the first one's colour. Without a recording it sends pixels.
+ */
+export function playFullHd(clock: Clock, pipe: Pipe, recording: Recording): SharedScreen {
+  const pixels = new Uint8Array(WIDTH * HEIGHT * 4).fill(200);
+  const began = clock.now();
+  let sent = 0;
+  /** Where the recording begins anew. */
+  let start = 0;
+  let cancel = () => {};
+
+  function tick(): void {
+    const now = clock.now();
+    const next = recording[(sent - start) % recording.length];
+    if (next) pipe.send({ type: 'h264', seq: sent, key: next.key, pts: now * 1000 }, next.data);
+    else {
+      pixels.set([now & 255, (now >> 8) & 255, (now / 65_536) & 255]);
+      pipe.send({ type: 'rect', x: 0, y: 0, w: WIDTH, h: HEIGHT }, pixels);
+    }
+    sent += 1;
+    cancel = clock.after(Math.max(0, began + sent * FRAME_MS - now), tick);
+  }
+
+  pipe.send({ type: 'resize', w: WIDTH, h: HEIGHT });
+  if (recording.length > 0) pipe.send({ type: 'video_config', codec: 'avc1.42E028', w: WIDTH, h: HEIGHT });
+  tick();
+  return {
+    steer({ kind }) {
+      if (kind === 'keyframe') start = sent;
+    },
+    stop() {
+      cancel();
+      pipe.close();
+    },
+  };
+}

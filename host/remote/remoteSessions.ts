@@ -1,0 +1,172 @@
+import type { BackendRecord, RdpSessionEvent } from '../../contract/index.ts';
+import { numberOf, recordOf, textOf } from '../fields.ts';
+import type { ShowNativeNotification } from '../nativeNotification.ts';
+import { sanitizeNotificationText } from '../noticeText.ts';
+import type { PushActions } from '../push/statusRoutes.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import type { MainWindow } from '../windows/mainWindow.ts';
+import { createDesktopSessions } from './desktopSessions.ts';
+import { hostIndicatorAction, hostIndicatorSessionType, isSessionEnd } from './hostIndicator.ts';
+import { createIndicatorWindows } from './indicatorWindows.ts';
+import { createScreenCapture } from './screenCapture.ts';
+import { isOScreenSessionId } from './sessionId.ts';
+import { createSessionWindows } from './sessionWindows.ts';
+import { createTerminalSessions } from './terminalSessions.ts';
+
+const NOTICES = {
+  screen: {
+    request: ['Remote control request', 'wants to view and control this computer.'],
+    end: [
+      'Screen sharing ended',
+      'The remote desktop session has ended. Nobody is viewing or controlling this computer any more.',
+    ],
+  },
+  terminal: {
+    request: ['Remote command request', 'wants to run commands on this computer.'],
+    end: [
+      'Remote command session ended',
+      'The remote terminal session has ended. Nobody can run commands on this computer any more.',
+    ],
+  },
+} as const;
+
+/** What is remembered of a session, because the events of its end no longer say it. */
+interface SessionFacts {
+  requester?: string;
+  role?: string;
+  type?: 'terminal' | 'screen';
+}
+
+/** Does what the remote-session broker's events ask of this computer, whatever page is open. */
+export function createRemoteSessions(
+  services: Services,
+  mainWindow: Pick<MainWindow, 'window'>,
+  showNativeNotification: ShowNativeNotification,
+) {
+  const sessions = createSessionWindows(services);
+  const desktops = createDesktopSessions(services, sessions);
+  const terminals = createTerminalSessions(services, sessions);
+  const indicators = createIndicatorWindows(services);
+  const capture = createScreenCapture(services);
+  const known = new Map<string, SessionFacts>();
+  /** For a page that comes later than the request. */
+  let pendingRdpConsent: RdpSessionEvent | null = null;
+
+  function handleRdpSessionEvent(event: BackendRecord): void {
+    if (event.type === 'session_request') askForConsent(event);
+    else if (event.type === 'session_ready') begin(event);
+    else if (isSessionEnd(event.type)) end(event);
+  }
+
+  function askForConsent(event: BackendRecord): void {
+    pendingRdpConsent = { ...event, ts: Date.now(), source: 'socket' };
+    const requester = sanitizeNotificationText(event.from_email || event.from_device_id) || 'Another Orvex user';
+    const sessionId = textOf(event.session_id);
+    if (sessionId) known.set(sessionId, { requester });
+
+    const [title, wish] = NOTICES[hostIndicatorSessionType(event)].request;
+    showNativeNotification(title, `${requester} ${wish}`);
+    const { window } = mainWindow;
+    if (!window) return;
+    if (window.minimized) window.restore();
+    window.show();
+    window.focus();
+  }
+
+  function begin(event: BackendRecord): void {
+    const sessionId = textOf(event.session_id);
+    const type = hostIndicatorSessionType(event);
+    const role = textOf(event.role);
+    if (sessionId && role) known.set(sessionId, { ...known.get(sessionId), role, type });
+
+    if (role === 'viewer' && isOScreenSessionId(sessionId)) {
+      if (type === 'terminal') terminals.openTerminal(sessionId);
+      else desktops.openRdpSession(sessionId);
+    }
+    // It rests on the broker's word alone: nothing that the viewer does can keep it away.
+    if (hostIndicatorAction(event) === 'open')
+      indicators.createHostIndicatorWindow(sessionId, type, known.get(sessionId)?.requester ?? '');
+    settleConsent(event);
+  }
+
+  function end(event: BackendRecord): void {
+    settleConsent(event);
+    const sessionId = textOf(event.session_id);
+    const { role, type } = known.get(sessionId) ?? {};
+    known.delete(sessionId);
+    if (event.type === 'session_ended' && role === 'host') {
+      const [title, text] = NOTICES[type ?? 'screen'].end;
+      showNativeNotification(title, text);
+    }
+    if (hostIndicatorAction(event) === 'close') indicators.closeHostIndicatorWindow(sessionId);
+    capture.stopOScreenCapture(sessionId);
+
+    // Before its window goes, which would otherwise end the session once more.
+    terminals.markTermSessionEndedByBackend(sessionId);
+    if (event.type === 'session_failed' && type === 'terminal') {
+      const reason = textOf(event.reason) || textOf(event.detail);
+      services.log.devWarn('Terminal session failed:', reason || '(no reason given)');
+      terminals.deliverTermSessionFailure(sessionId, reason);
+    } else sessions.closeSessionWindow(sessionId);
+  }
+
+  /** Whatever the order of the backend's words: there is no picture of this screen without the banner on it. */
+  function startOScreenCapture(sessionId: string, maxWidth: number, maxHeight: number): void {
+    if (isOScreenSessionId(sessionId))
+      indicators.createHostIndicatorWindow(sessionId, 'screen', known.get(sessionId)?.requester ?? '');
+    capture.startOScreenCapture(sessionId, maxWidth, maxHeight);
+  }
+
+  /** At the wish of the banner's own page, once the backend no longer knows of the session. */
+  function forgetHostedSession(sessionId: string): void {
+    capture.stopOScreenCapture(sessionId);
+    indicators.closeHostIndicatorWindow(sessionId);
+  }
+
+  function settleConsent({ session_id }: BackendRecord): void {
+    if (textOf(pendingRdpConsent?.session_id) === textOf(session_id)) pendingRdpConsent = null;
+  }
+
+  function openByHand(id: unknown): Record<string, unknown> {
+    const sessionId = textOf(id).trim();
+    if (!sessionId) return { ok: false, error: 'Missing session id.' };
+    const framePipe = isOScreenSessionId(sessionId) && desktops.openRdpSession(sessionId);
+    return framePipe ? { ok: true, framePipe } : { ok: false, error: 'Unusable session id.' };
+  }
+
+  return {
+    /** What the push router leads here. */
+    pushActions: {
+      handleRdpSessionEvent,
+      startOScreenCapture,
+      stopOScreenCapture: capture.stopOScreenCapture,
+    } satisfies Partial<PushActions>,
+    get windows() {
+      return sessions.windows;
+    },
+
+    handlers: {
+      requests: {
+        ...capture.handlers.requests,
+        'open-rdp-session': (_from, id) => openByHand(id),
+        'close-rdp-session': (from, id) => {
+          const sessionId = textOf(id).trim();
+          if (indicators.isIndicatorOf(from, sessionId)) forgetHostedSession(sessionId);
+          else sessions.closeSessionWindow(sessionId);
+          return { ok: true };
+        },
+        'rdp-get-pending-consent': () => pendingRdpConsent,
+        'term-subscribe': (from, options) => terminals.subscribe(from, textOf(recordOf(options)?.sessionId).trim()),
+      },
+      messages: {
+        ...capture.handlers.messages,
+        'session-frames-taken': (from, taken) => {
+          const sessionId = textOf(recordOf(taken)?.sessionId);
+          const count = numberOf(recordOf(taken)?.count, 0);
+          desktops.framesTaken(from, sessionId, count);
+          terminals.framesTaken(from, sessionId, count);
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}

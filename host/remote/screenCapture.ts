@@ -1,0 +1,165 @@
+import type { Socket } from 'node:net';
+import { CHOSEN_BY_USER, type OScreenControlMessage } from '../../contract/index.ts';
+import type { DesktopWindow } from '../../platform/types.ts';
+import { screenPixels } from '../../platform/x11/pixels.ts';
+import { recordOf, textOf } from '../fields.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import { captureMessage, toUnsigned } from './captureMessage.ts';
+import { type FramePipeHeader, writeOScreenPipeMessage } from './framePipe.ts';
+import { type FrameSocket, openFrameSocket } from './frameSocket.ts';
+import { isOScreenSessionId } from './sessionId.ts';
+
+interface OScreenCapture {
+  readonly sessionId: string;
+  server: FrameSocket | null;
+  window: DesktopWindow | null;
+  /** The backend's two connections, once each has said which it is. */
+  frames: Socket | null;
+  control: Socket | null;
+  rendererReady: boolean;
+  readyWaiters: ((ready: boolean) => void)[];
+  /** For the window's page, which has yet to listen. */
+  pendingControl: OScreenControlMessage[];
+}
+
+type Control = { type: 'ack'; seq: number } | { type: 'keyframe' };
+
+/** This computer's screen for a viewer who wants it as a stream: a page that nobody sees captures and encodes it. */
+export function createScreenCapture(services: Services) {
+  const { platform, log } = services;
+  const oscreenCaptures = new Map<string, OScreenCapture>();
+
+  function startOScreenCapture(sessionId: string, maxWidth: number, maxHeight: number): void {
+    if (!isOScreenSessionId(sessionId)) {
+      log.devWarn('Orvex Screen capture refused: unusable session id');
+      return;
+    }
+    stopOScreenCapture(sessionId);
+    const capture: OScreenCapture = {
+      sessionId,
+      server: null,
+      window: null,
+      frames: null,
+      control: null,
+      rendererReady: false,
+      readyWaiters: [],
+      pendingControl: [],
+    };
+    oscreenCaptures.set(sessionId, capture);
+    capture.server = openFrameSocket(services, {
+      name: `orvexScreenCapture-${sessionId}`,
+      stream: 'Orvex Screen capture socket',
+      server: 'Orvex Screen capture socket server',
+      onMessage: (connection, header) => hearBackend(capture, connection, header),
+      onClose(connection) {
+        if (connection === capture.frames || connection === capture.control) stop(capture);
+      },
+    });
+    if (capture.server) capture.window = createOScreenCaptureWindow(capture, maxWidth, maxHeight);
+    else stop(capture);
+  }
+
+  function stopOScreenCapture(sessionId: string): void {
+    const capture = oscreenCaptures.get(sessionId);
+    if (capture) stop(capture);
+  }
+
+  function stop(capture: OScreenCapture): void {
+    if (oscreenCaptures.get(capture.sessionId) !== capture) return;
+    oscreenCaptures.delete(capture.sessionId);
+    for (const answer of capture.readyWaiters.splice(0)) answer(false);
+    capture.window?.destroy();
+    capture.server?.close();
+  }
+
+  function createOScreenCaptureWindow(capture: OScreenCapture, maxWidth: number, maxHeight: number): DesktopWindow {
+    const size = new URLSearchParams({ w: String(Math.round(maxWidth)), h: String(Math.round(maxHeight)) });
+    const window = platform.createScreenReader(
+      services.buildRendererAppUrl(`#/oscreen-capture/${encodeURIComponent(capture.sessionId)}?${size}`),
+    );
+    window.on('closed', () => stop(capture));
+    window.on('page-gone', () => stop(capture));
+    return window;
+  }
+
+  // ---- What the backend says ----
+
+  function hearBackend(capture: OScreenCapture, connection: Socket, { type, role, seq }: FramePipeHeader): void {
+    if (connection !== capture.frames && connection !== capture.control) {
+      const isExpected = type === 'hello' && (role === 'frames' || role === 'control') && !capture[role];
+      if (isExpected) {
+        capture[role] = connection;
+        settleOScreenReady(capture);
+      } else connection.destroy();
+    } else if (connection === capture.control) {
+      if (type === 'stop') stop(capture);
+      if (type === 'ack') sendOScreenControl(capture, { type, seq: toUnsigned(seq) });
+      if (type === 'keyframe') sendOScreenControl(capture, { type });
+    }
+  }
+
+  function settleOScreenReady({ frames, control, readyWaiters }: OScreenCapture): void {
+    if (frames && control) for (const answer of readyWaiters.splice(0)) answer(true);
+  }
+
+  function sendOScreenControl(capture: OScreenCapture, control: Control): void {
+    const message = { ...control, sessionId: capture.sessionId };
+    if (capture.rendererReady) capture.window?.send('oscreen-capture-control', message);
+    else capture.pendingControl.push(message);
+  }
+
+  // ---- What the capture's page says ----
+
+  function oscreenCaptureFor(from: DesktopWindow, sessionId: unknown): OScreenCapture | null {
+    const capture = oscreenCaptures.get(textOf(sessionId));
+    return capture && capture.window === from ? capture : null;
+  }
+
+  function ready(capture: OScreenCapture): Promise<boolean> {
+    capture.rendererReady = true;
+    for (const message of capture.pendingControl.splice(0)) capture.window?.send('oscreen-capture-control', message);
+    return new Promise((answer) => {
+      capture.readyWaiters.push(answer);
+      settleOScreenReady(capture);
+    });
+  }
+
+  /** The region lets the backend place the viewer's clicks. */
+  function chooseSource(capture: OScreenCapture): string {
+    const display = platform.readDisplay;
+    if (!display) return CHOSEN_BY_USER;
+    const { x, y, width: w, height: h } = screenPixels(display.bounds, display.scaleFactor);
+    writeOScreenPipeMessage(capture.frames, { type: 'region', x, y, w, h });
+    return display.id;
+  }
+
+  return {
+    startOScreenCapture,
+    stopOScreenCapture,
+
+    handlers: {
+      requests: {
+        'oscreen-capture-ready': (from, sessionId) => {
+          const capture = oscreenCaptureFor(from, sessionId);
+          return capture ? ready(capture) : false;
+        },
+        'oscreen-capture-source': (from, sessionId) => {
+          const capture = oscreenCaptureFor(from, sessionId);
+          return capture && chooseSource(capture);
+        },
+      },
+      messages: {
+        'oscreen-capture-message': (from, sessionId, header, bytes) => {
+          const capture = oscreenCaptureFor(from, sessionId);
+          const fields = recordOf(header);
+          if (!capture || !fields) return;
+          const message = captureMessage(fields, bytes);
+          if (message?.type === 'error')
+            log.devError(`Orvex Screen: capture for ${capture.sessionId}:`, message.reason, message.detail);
+          if (message)
+            writeOScreenPipeMessage(capture.frames, message, (message.type === 'frame' && bytes) || undefined);
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}

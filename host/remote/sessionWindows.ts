@@ -1,0 +1,73 @@
+import type { DesktopWindow, WindowOptions } from '../../platform/types.ts';
+import type { Services } from '../services.ts';
+import { createAppWindow } from '../windows/appWindow.ts';
+import { type FrameSocket, type FrameSocketOptions, openFrameSocket } from './frameSocket.ts';
+
+interface SessionWindowOptions extends Pick<WindowOptions, 'bounds' | 'minSize' | 'title'> {
+  onClosed: () => void;
+}
+
+export type SessionWindows = ReturnType<typeof createSessionWindows>;
+
+/** The windows that show other computers, at most one for each session, and the socket that feeds each of them. */
+export function createSessionWindows(services: Services) {
+  const rdpSessionWindows = new Map<string, DesktopWindow>();
+  const rdpFramePipeServers = new Map<string, FrameSocket>();
+
+  /** Replaces the socket that the session has. Answers its path; null when there can be none. */
+  function startFramePipeServer(sessionId: string, options: FrameSocketOptions): string | null {
+    stopRdpFramePipeServer(sessionId);
+    const socket = openFrameSocket(services, options);
+    if (socket) rdpFramePipeServers.set(sessionId, socket);
+    return socket?.path ?? null;
+  }
+
+  function stopRdpFramePipeServer(sessionId: string): void {
+    rdpFramePipeServers.get(sessionId)?.close();
+    rdpFramePipeServers.delete(sessionId);
+  }
+
+  /** Brings the session's window forward, or makes it. */
+  function openSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
+    const open = rdpSessionWindows.get(sessionId);
+    if (!open) {
+      createSessionWindow(sessionId, page, options);
+      return;
+    }
+    if (open.minimized) open.restore();
+    open.focus();
+  }
+
+  function createSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
+    const window = createAppWindow(services, `#/${page}/${encodeURIComponent(sessionId)}`, options);
+    rdpSessionWindows.set(sessionId, window);
+    const stop = services.platform.onRescaled(() => {
+      const { bounds } = window;
+      createSessionWindow(sessionId, page, { ...options, bounds });
+    });
+    window.on('closed', () => {
+      stop();
+      // Another one has taken its place.
+      if (rdpSessionWindows.get(sessionId) !== window) return;
+      rdpSessionWindows.delete(sessionId);
+      stopRdpFramePipeServer(sessionId);
+      options.onClosed();
+    });
+  }
+
+  function closeSessionWindow(sessionId: string): void {
+    rdpSessionWindows.get(sessionId)?.destroy();
+    stopRdpFramePipeServer(sessionId);
+  }
+
+  return {
+    get windows(): Iterable<DesktopWindow> {
+      return rdpSessionWindows.values();
+    },
+    windowOf: (sessionId: string) => rdpSessionWindows.get(sessionId),
+    connectionsOf: (sessionId: string) => rdpFramePipeServers.get(sessionId)?.connections ?? new Set(),
+    startFramePipeServer,
+    openSessionWindow,
+    closeSessionWindow,
+  };
+}

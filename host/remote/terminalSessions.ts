@@ -1,0 +1,168 @@
+import type { TermFrameMessage } from '../../contract/index.ts';
+import type { DesktopWindow } from '../../platform/types.ts';
+import { callBackend } from '../backend/callBackend.ts';
+import { textOf } from '../fields.ts';
+import type { Services } from '../services.ts';
+import type { FramePipeHeader } from './framePipe.ts';
+import { createSendWindow } from './sendWindow.ts';
+import type { SessionWindows } from './sessionWindows.ts';
+import { createTerminalHold, termMessageBytes } from './terminalHold.ts';
+
+/** A shell that writes more than its page can draw has to wait: none of its words may be lost. */
+const MOST_BYTES_ON_THEIR_WAY = 1024 * 1024;
+
+interface TermSession {
+  /** What is written before the page listens; the first words come only once. */
+  readonly hold: ReturnType<typeof createTerminalHold>;
+  readonly onItsWay: ReturnType<typeof createSendWindow>;
+  /** The window whose page listens. */
+  subscriber: DesktopWindow | null;
+  /** The session is over by the broker's word: there is nothing left to end. */
+  backendEnded: boolean;
+}
+
+/** Command lines on other computers, each in a window of its own. */
+export function createTerminalSessions(services: Services, sessions: SessionWindows) {
+  const { backend, settings, lifecycle, log } = services;
+  const termSessions = new Map<string, TermSession>();
+
+  function openTerminal(sessionId: string): void {
+    if (startTermFramePipeServer(sessionId)) createTermSessionWindow(sessionId);
+    else releaseTermSession(sessionId);
+  }
+
+  function startTermFramePipeServer(sessionId: string): string | null {
+    startTermSession(sessionId);
+    return sessions.startFramePipeServer(sessionId, {
+      name: `orvexTermFrames-${sessionId}`,
+      stream: 'Terminal frame stream',
+      server: 'Terminal frame server',
+      onMessage(_connection, header, payload) {
+        const message = readTermFrame(sessionId, header, payload);
+        if (message) deliverTermMessage(sessionId, message);
+      },
+      onClose() {
+        if (sessions.connectionsOf(sessionId).size === 0) deliverTermMessage(sessionId, { sessionId, type: 'closed' });
+      },
+    });
+  }
+
+  /** A session that is ready a second time keeps its page and what waits for it. */
+  function startTermSession(sessionId: string): void {
+    if (termSessions.has(sessionId)) return;
+    termSessions.set(sessionId, {
+      hold: createTerminalHold(),
+      onItsWay: createSendWindow(),
+      subscriber: null,
+      backendEnded: false,
+    });
+  }
+
+  const releaseTermSession = (sessionId: string) => void termSessions.delete(sessionId);
+
+  const createTermSessionWindow = (sessionId: string) =>
+    sessions.openSessionWindow(sessionId, 'term', {
+      title: 'Orvex Terminal',
+      bounds: { width: 960, height: 640 },
+      minSize: { width: 480, height: 320 },
+      onClosed() {
+        const ended = termSessions.get(sessionId)?.backendEnded ?? true;
+        releaseTermSession(sessionId);
+        if (!ended) void endTermSessionOnBackend(sessionId);
+      },
+    });
+
+  /** An idle shell writes nothing, so nothing else would tell that its window is gone. */
+  async function endTermSessionOnBackend(sessionId: string): Promise<void> {
+    if (lifecycle.isQuitting) return;
+    const secret = settings.secret ? { headers: { 'X-Secret-Key': settings.secret } } : {};
+    try {
+      await callBackend(backend, 'POST /rdp/disconnect', { json: { session_id: sessionId }, ...secret });
+      log.devLog('Ended the terminal session of a closed window:', sessionId);
+    } catch (error) {
+      log.devWarn('Terminal disconnect on window close failed:', error);
+    }
+  }
+
+  // ---- From the shell to the page ----
+
+  function deliverTermMessage(sessionId: string, message: TermFrameMessage): void {
+    const session = termSessions.get(sessionId);
+    if (!session) return;
+    if (session.subscriber) sendToPage(sessionId, session, message);
+    else if (!session.hold.add(message)) holdShellBack(sessionId);
+  }
+
+  function sendToPage(sessionId: string, { subscriber, onItsWay }: TermSession, message: TermFrameMessage): void {
+    onItsWay.add(termMessageBytes(message));
+    subscriber?.send('term-frame', message);
+    if (onItsWay.bytes > MOST_BYTES_ON_THEIR_WAY) holdShellBack(sessionId);
+  }
+
+  function holdShellBack(sessionId: string): void {
+    for (const connection of sessions.connectionsOf(sessionId)) connection.pause();
+  }
+
+  function letShellWrite(sessionId: string): void {
+    for (const connection of sessions.connectionsOf(sessionId)) connection.resume();
+  }
+
+  /** Only the session's own window may read what its shell writes. */
+  function subscribe(from: DesktopWindow, sessionId: string): { ok: boolean; delivered: number } {
+    const session = termSessions.get(sessionId);
+    if (!session || from.destroyed || from !== sessions.windowOf(sessionId)) return { ok: false, delivered: 0 };
+    session.subscriber = from;
+    session.onItsWay.clear();
+    letShellWrite(sessionId);
+
+    // A page that is loaded anew, or gone, hears nothing until it subscribes again.
+    const leave = () => {
+      for (const stop of stops) stop();
+      if (session.subscriber !== from) return;
+      session.subscriber = null;
+      letShellWrite(sessionId);
+    };
+    const stops = (['load-started', 'page-gone', 'closed'] as const).map((event) => from.on(event, leave));
+
+    const held = session.hold.takeAll();
+    for (const message of held) sendToPage(sessionId, session, message);
+    return { ok: true, delivered: held.length };
+  }
+
+  return {
+    openTerminal,
+    subscribe,
+    framesTaken(from: DesktopWindow, sessionId: string, count: number): void {
+      const session = termSessions.get(sessionId);
+      if (session?.subscriber !== from) return;
+      session.onItsWay.taken(count);
+      if (session.onItsWay.bytes <= MOST_BYTES_ON_THEIR_WAY) letShellWrite(sessionId);
+    },
+    markTermSessionEndedByBackend(sessionId: string): void {
+      const session = termSessions.get(sessionId);
+      if (session) session.backendEnded = true;
+    },
+    /** For a session that this computer could not start; its window stays, with the reason in it. */
+    deliverTermSessionFailure(sessionId: string, reason: string): void {
+      const message = reason.trim();
+      if (message) deliverTermMessage(sessionId, { sessionId, type: 'error', message, local: true });
+    },
+  };
+}
+
+export function readTermFrame(sessionId: string, header: FramePipeHeader, payload: Buffer): TermFrameMessage | null {
+  switch (header.type) {
+    case 'ready':
+      return { sessionId, type: 'ready', shell: textOf(header.shell), cols: header.cols, rows: header.rows };
+    case 'data':
+      return { sessionId, type: 'data', bytes: new Uint8Array(payload) };
+    case 'exit': {
+      const { code, reason } = header;
+      return { sessionId, type: 'exit', code: typeof code === 'number' ? code : null, reason: textOf(reason) };
+    }
+    case 'error':
+      return { sessionId, type: 'error', message: textOf(header.message) };
+    default:
+      return null;
+  }
+}

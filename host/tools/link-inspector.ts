@@ -1,0 +1,24 @@
+import { followLink, linkHostName, lookUpLinkHost } from '../../tools/link-inspector.ts';
+import type { PageHandlers } from '../services.ts';
+import { isOnline } from './online.ts';
+
+const LINK_MAX_LENGTH = 4096;
+
+/** The link inspector's checks that need the network. */
+export function createLinkChecks() {
+  return {
+    handlers: {
+      requests: {
+        'link-follow': async (_from, link: unknown) => {
+          const isLink = typeof link === 'string' && link !== '' && link.length <= LINK_MAX_LENGTH;
+          return isLink ? followLink(link) : { hops: [], incomplete: true };
+        },
+        'link-look-up': async (from, host: unknown) => {
+          const name = linkHostName(host);
+          // Offline no name can be found, which says nothing about the site.
+          return name !== '' && (await isOnline(from)) ? lookUpLinkHost(name) : 'unknown';
+        },
+      },
+    } satisfies PageHandlers,
+  };
+}

@@ -1,0 +1,39 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { DesktopWindow } from '../../platform/types.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createNetworkTests } from './network-diagnostics.ts';
+
+function open(services: FakeServices) {
+  const { requests } = createNetworkTests(services, { isConnected: false }).handlers;
+  const page = services.platform.createWindow({ url: '', bounds: { width: 1, height: 1 } }) as DesktopWindow;
+  return (options?: unknown) => requests['tools-network-test'](page, options);
+}
+
+test("the server is that of the account in use, among whatever else the backend's store holds", async () => {
+  const services = createFakeServices();
+  const ask = open(services);
+  expect(await ask({ test: 'serverInfo' })).toEqual({ status: 'info', host: '', site: '' });
+  const accounts = [
+    { active: true, revoked: true, ws_url: 'wss://old.example' },
+    { active: true, ws_url: 'wss://corvane.example:8443/ws' },
+  ];
+  mkdirSync(services.paths.cnf, { recursive: true });
+  const lines = ['{"active": true, "ws_', 'null', ...accounts.map((account) => JSON.stringify(account))];
+  writeFileSync(join(services.paths.cnf, 'available_accounts.conf'), lines.join('\r\n'));
+  expect(await ask({ test: 'serverInfo' })).toMatchObject({ host: 'corvane.example' });
+});
+
+test('what cannot be tested says nothing about the connection', async () => {
+  const services = createFakeServices();
+  const ask = open(services);
+  const nothing = { status: 'info' };
+  for (const options of [undefined, {}, { test: 'toString' }, { test: ['proxy'] }, { test: 'proxy' }])
+    expect(await ask(options)).toEqual(nothing);
+
+  services.settings.referenceSite = 'site.example';
+  expect(await open(services)({ test: 'proxy' })).toEqual({ status: 'passed' });
+  services.platform.findProxy = () => Promise.reject(new Error('No answer'));
+  expect(await open(services)({ test: 'proxy' })).toEqual({ status: 'info', unknown: true });
+});

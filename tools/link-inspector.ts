@@ -1,0 +1,122 @@
+/** What can be told of a link by asking for it: where it redirects to, and whether its site's name exists. */
+import { Resolver, promises as systemDns } from 'node:dns';
+import { request } from 'node:https';
+import { domainToASCII } from 'node:url';
+import type { LinkTrail, NameAnswer } from '../contract/index.ts';
+
+const LINK_FOLLOW_LIMIT = 10;
+const LINK_STEP_TIMEOUT_MS = 8000;
+const LINK_LOOKUP_TIMEOUT_MS = 12_000;
+/** A name that public servers don't know may still stand in the hosts file, or belong to the company. */
+const LINK_LOOKUP_GRACE_MS = 1500;
+/** Some servers answer these where they would have served the page itself. */
+const LINK_HEAD_REFUSED: ReadonlySet<number> = new Set([400, 403, 404, 405, 501]);
+
+export interface LinkStepAnswer {
+  status: number;
+  location: string;
+}
+type Ask = (address: URL, method: 'HEAD' | 'GET') => Promise<LinkStepAnswer>;
+
+/** Follows redirects without loading a page, and never in clear text. */
+export async function followLink(link: string, ask: Ask = linkRequest): Promise<LinkTrail> {
+  if (!URL.canParse(link)) return { hops: [], incomplete: true };
+  let current = new URL(link);
+  const hops = [current.href];
+  while (hops.length <= LINK_FOLLOW_LIMIT) {
+    if (!/^https?:$/.test(current.protocol)) return { hops, incomplete: false };
+    try {
+      const next = await linkNextHop(current, ask);
+      if (!next) return { hops, incomplete: false };
+      current = next;
+    } catch {
+      return { hops, incomplete: true };
+    }
+    hops.push(current.href);
+  }
+  return { hops, incomplete: true };
+}
+
+async function linkNextHop(address: URL, ask: Ask): Promise<URL | null> {
+  const secure = linkSecure(address);
+  let answer = await ask(secure, 'HEAD');
+  if (LINK_HEAD_REFUSED.has(answer.status)) answer = await ask(secure, 'GET');
+  const isRedirect = answer.status >= 300 && answer.status <= 399 && answer.location !== '';
+  return isRedirect ? new URL(answer.location, address) : null;
+}
+
+function linkSecure(address: URL): URL {
+  const secure = new URL(address);
+  secure.protocol = 'https:';
+  return secure;
+}
+
+/** Takes the head of the answer, and drops the rest. */
+function linkRequest(address: URL, method: string): Promise<LinkStepAnswer> {
+  return new Promise((resolve, reject) => {
+    const headers = { 'User-Agent': 'Mozilla/5.0 (compatible; Orvex Link Inspector)', Accept: '*/*' };
+    const asked = request(address, { method, headers, agent: false, timeout: LINK_STEP_TIMEOUT_MS });
+    const giveUp = () => asked.destroy(new Error('timeout'));
+    const deadline = setTimeout(giveUp, LINK_STEP_TIMEOUT_MS);
+    asked.on('timeout', giveUp);
+    asked.on('error', reject);
+    asked.on('close', () => clearTimeout(deadline));
+    asked.on('response', (response) => {
+      resolve({ status: response.statusCode ?? 0, location: response.headers.location ?? '' });
+      response.destroy();
+    });
+    asked.end();
+  });
+}
+
+/** The name as name servers know it; the empty text when no site can have it. */
+export function linkHostName(host: unknown): string {
+  if (typeof host !== 'string' || host.length > 253) return '';
+  const name = domainToASCII(host.trim().replace(/\.$/, ''));
+  return /^[a-z\d.-]+$/i.test(name) ? name : '';
+}
+
+interface NameServers {
+  /** As every program of this computer does: with the hosts file, the VPN's servers and the company's names. */
+  system(name: string): Promise<NameAnswer>;
+  /** Straight from the name servers; null when they tell nothing. */
+  direct(name: string): Promise<NameAnswer | null>;
+}
+
+/** Either way of asking can take long; the first that knows the name decides. */
+export function lookUpLinkHost(name: string, servers: NameServers = nameServers): Promise<NameAnswer> {
+  return new Promise((resolve) => {
+    let grace: NodeJS.Timeout | undefined;
+    const settle = (answer: NameAnswer) => {
+      clearTimeout(deadline);
+      clearTimeout(grace);
+      resolve(answer);
+    };
+    const deadline = setTimeout(settle, LINK_LOOKUP_TIMEOUT_MS, 'unknown');
+    void servers.system(name).then(settle);
+    void servers.direct(name).then((answer) => {
+      if (answer === 'missing') grace = setTimeout(settle, LINK_LOOKUP_GRACE_MS, answer);
+      else if (answer) settle(answer);
+    });
+  });
+}
+
+const nameServers: NameServers = {
+  async system(name) {
+    try {
+      const addresses = await systemDns.lookup(name, { all: true });
+      return addresses.length > 0 ? 'found' : 'missing';
+    } catch (error) {
+      return codeOf(error) === 'ENOTFOUND' ? 'missing' : 'unknown';
+    }
+  },
+  direct: (name) =>
+    new Promise((resolve) => {
+      new Resolver().resolve4(name, (error) => {
+        if (!error || error.code === 'ENODATA') resolve('found');
+        else resolve(error.code === 'ENOTFOUND' ? 'missing' : null);
+      });
+    }),
+};
+
+const codeOf = (error: unknown): unknown => (error as NodeJS.ErrnoException | null)?.code;

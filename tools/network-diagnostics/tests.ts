@@ -1,0 +1,70 @@
+/** The network diagnostics, test by test. They ask the reference site and the company's own server, and nobody else. */
+import { randomUUID } from 'node:crypto';
+import { networkInterfaces } from 'node:os';
+import type { NetworkTestId, NetworkTestResult } from '../../contract/index.ts';
+import { inspectTls } from '../tls-inspector/inspectTls.ts';
+import { askPlainly, connectOnce, lookUp } from './measure.ts';
+import {
+  connectionResult,
+  lookupResult,
+  plainTrafficResult,
+  proxyResult,
+  roundTripResult,
+  secureResult,
+} from './results.ts';
+
+const ROUND_TRIPS = 5;
+
+/** What the tests are told of this computer. */
+export interface Surroundings {
+  /** The host name of the reference site. */
+  site: string;
+  isOnline(): Promise<boolean>;
+  vpn: boolean;
+  findProxy(address: string): Promise<string>;
+  /** The address of the company's server; empty without an account. */
+  server: string;
+}
+
+export const NETWORK_TESTS: Record<NetworkTestId, (around: Surroundings) => Promise<NetworkTestResult>> = {
+  connection: async ({ isOnline, vpn }) => connectionResult(networkInterfaces(), await isOnline(), vpn),
+
+  lookups: async ({ site }) => lookupResult(await lookUp(site)),
+
+  async honestAnswers({ site }) {
+    // The dot at the end keeps the company's own names out of it, which may answer for everything.
+    const { ok } = await lookUp(`orvex-check-${randomUUID().slice(0, 8)}.${site}.`);
+    return { status: ok ? 'warning' : 'passed' };
+  },
+
+  async roundTrip({ site }) {
+    const times: number[] = [];
+    for (let trip = 0; trip < ROUND_TRIPS; trip += 1) {
+      const ms = await connectOnce(site, 443);
+      if (ms !== null) times.push(ms);
+    }
+    return roundTripResult(times, site);
+  },
+
+  secureConnections: async ({ site }) => secureResult(await inspectTls(site), site),
+
+  plainTraffic: ({ site }) =>
+    askPlainly(site).then(
+      (answer) => plainTrafficResult(answer, site),
+      () => ({ status: 'info', untested: true }),
+    ),
+
+  proxy: ({ site, findProxy }) =>
+    findProxy(`https://${site}/`).then(proxyResult, () => ({ status: 'info', unknown: true })),
+
+  async server({ server }) {
+    const host = hostOf(server);
+    if (!host) return { status: 'info', host };
+    const { port, protocol } = new URL(server);
+    const usualPort = /^(http|ws):$/.test(protocol) ? 80 : 443;
+    const ms = await connectOnce(host.replace(/^\[|\]$/g, ''), Number(port) || usualPort);
+    return ms === null ? { status: 'warning', host } : { status: 'passed', host, ms };
+  },
+};
+
+export const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).hostname : '');

@@ -1,0 +1,86 @@
+/** One handshake with a site, to see its certificate. Nothing is asked of the site, and nothing told. */
+import { constants } from 'node:crypto';
+import { isIP } from 'node:net';
+import { connect, createSecureContext, getCACertificates, type SecureContext, type TLSSocket } from 'node:tls';
+import type { CertificateSummary, TlsAnswer, TlsFailure } from '../../contract/index.ts';
+import { describeCertificate } from './certificate.ts';
+
+const TLS_TIMEOUT_MS = 10_000;
+
+const VERSIONS: Record<string, string> = {
+  'TLSv1.3': 'TLS 1.3',
+  'TLSv1.2': 'TLS 1.2',
+  'TLSv1.1': 'TLS 1.1',
+  TLSv1: 'TLS 1.0',
+};
+
+const UNREACHABLE = new Set(['ECONNREFUSED', 'ECONNRESET', 'EHOSTUNREACH', 'ENETUNREACH', 'EPIPE', 'ENETDOWN']);
+
+export function inspectTls(host: string, port = 443): Promise<TlsAnswer> {
+  return new Promise((resolve) => {
+    const socket = connect({
+      host,
+      port,
+      servername: isIP(host) ? '' : host,
+      rejectUnauthorized: false,
+      secureContext: openMinded(),
+    });
+    const settle = (answer: TlsAnswer) => {
+      clearTimeout(deadline);
+      socket.destroy();
+      resolve(answer);
+    };
+    const deadline = setTimeout(settle, TLS_TIMEOUT_MS, { ok: false, failure: 'timedOut' });
+    socket.on('secureConnect', () => settle(report(socket, host, port)));
+    socket.on('error', (error) => settle({ ok: false, failure: failureFor(error) }));
+  });
+}
+
+let context: SecureContext | undefined;
+
+/** Talks to servers that browsers have given up on: a connection that fails would not tell why. */
+function openMinded(): SecureContext {
+  context ??= createSecureContext({
+    ca: trustedAuthorities(),
+    minVersion: 'TLSv1',
+    ciphers: 'DEFAULT:@SECLEVEL=0',
+    secureOptions: constants.SSL_OP_LEGACY_SERVER_CONNECT,
+  });
+  return context;
+}
+
+/** With those that the company installed on this computer. */
+function trustedAuthorities(): string[] | undefined {
+  try {
+    const system = getCACertificates('system');
+    return system.length > 0 ? [...new Set([...getCACertificates('default'), ...system])] : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function report(socket: TLSSocket, host: string, port: number): TlsAnswer {
+  const chain = chainOf(socket);
+  if (chain.length === 0) return { ok: false, failure: 'noTLS' };
+  const { authorized: trusted, authorizationError } = socket;
+  const version = VERSIONS[socket.getProtocol() ?? ''] ?? '';
+  const problem = trusted ? '' : String(authorizationError);
+  return { ok: true, report: { host, port, trusted, problem, version, chain } };
+}
+
+/** From the site's own certificate to the last one that vouches for it, which vouches for itself. */
+function chainOf(socket: TLSSocket): CertificateSummary[] {
+  const chain = new Map<string, CertificateSummary>();
+  let next = socket.getPeerCertificate(true);
+  while (next?.raw && !chain.has(next.fingerprint256)) {
+    chain.set(next.fingerprint256, describeCertificate(next));
+    next = next.issuerCertificate;
+  }
+  return [...chain.values()];
+}
+
+function failureFor({ code, syscall }: NodeJS.ErrnoException): TlsFailure {
+  if (syscall === 'getaddrinfo') return 'notFound';
+  if (code === 'ETIMEDOUT') return 'timedOut';
+  return UNREACHABLE.has(code ?? '') ? 'unreachable' : 'noTLS';
+}

@@ -1,0 +1,64 @@
+/** The browser's means of capturing and encoding the screen. */
+import { within } from '../../clock.ts';
+import type { CaptureEnvironment, ScreenPictures } from './captureEncoder.ts';
+import { CAPTURE_FRAME_RATE, type PictureSize } from './h264.ts';
+
+/** One that does not find the screen waits for it for ever; a person who is asked needs a moment. */
+const START_MS = 60_000;
+
+/** Not yet among the types that TypeScript knows. */
+declare class MediaStreamTrackProcessor {
+  constructor(init: { track: MediaStreamTrack });
+  readonly readable: ReadableStream<VideoFrame>;
+}
+
+export function createBrowserCapture(): CaptureEnvironment {
+  let canvas: OffscreenCanvas | null = null;
+
+  function scaled(picture: VideoFrame, { width, height }: PictureSize): OffscreenCanvas {
+    if (canvas?.width !== width || canvas.height !== height) canvas = new OffscreenCanvas(width, height);
+    canvas.getContext('2d', { alpha: false })?.drawImage(picture, 0, 0, width, height);
+    return canvas;
+  }
+
+  return {
+    available: ['VideoEncoder', 'VideoFrame', 'MediaStreamTrackProcessor'].every((name) => name in globalThis),
+    now: () => Math.round(performance.now() * 1000),
+    every(milliseconds, work) {
+      const timer = setInterval(work, milliseconds);
+      return () => clearInterval(timer);
+    },
+    capture: captureScreen,
+    createEncoder: (init) => new VideoEncoder(init),
+    isSupported: async (config) => (await VideoEncoder.isConfigSupported(config)).supported ?? false,
+    copy: (picture, timestamp, size) => new VideoFrame(size ? scaled(picture, size) : picture, { timestamp }),
+  };
+}
+
+async function captureScreen({ width, height }: PictureSize): Promise<ScreenPictures> {
+  const frameRate = { max: CAPTURE_FRAME_RATE };
+  const asked = navigator.mediaDevices.getDisplayMedia({
+    video: { width: { max: width }, height: { max: height }, frameRate },
+    audio: false,
+  });
+  const stream = await within(START_MS, asked, null);
+  if (!stream) {
+    // A screen that is chosen after all must not stay captured for nobody.
+    asked.then(stopTracks, () => {});
+    throw new Error('the screen was not found in time');
+  }
+  const [track] = stream.getVideoTracks();
+  if (!track) throw new Error('the capture has no video track');
+  const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
+  return {
+    next: async () => (await reader.read()).value ?? null,
+    cancel() {
+      void reader.cancel().catch(() => {});
+      stopTracks(stream);
+    },
+  };
+}
+
+function stopTracks(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}

@@ -1,0 +1,272 @@
+/** This computer's screen as H.264, for as long as a viewer takes it. */
+import { CHOSEN_BY_USER, type DesktopBridge } from '../../../../../contract/index.ts';
+import { errorText } from '../../requests.ts';
+import {
+  CAPTURE_FRAME_RATE,
+  captureBitrate,
+  captureOutputSize,
+  h264CodecCandidates,
+  type PictureSize,
+} from './h264.ts';
+
+const CAPTURE_MAX_IN_FLIGHT = 4;
+const CAPTURE_KEYFRAME_INTERVAL_US = 10_000_000;
+const CAPTURE_MAX_DIMENSION = 1920;
+const CAPTURE_MAX_ENCODER_ERRORS = 3;
+const TICK_MS = 1000;
+
+/** What the browser does; a test has its own. */
+export interface CaptureEnvironment {
+  /** There is an encoder, and a way to read the screen picture by picture. */
+  readonly available: boolean;
+  /** Microseconds that only ever grow. */
+  now(): number;
+  every(milliseconds: number, work: () => void): () => void;
+  /** The pictures of the screen, until they are cancelled. */
+  capture(most: PictureSize): Promise<ScreenPictures>;
+  createEncoder(init: VideoEncoderInit): VideoEncoder;
+  isSupported(config: VideoEncoderConfig): Promise<boolean>;
+  /** The same picture at another time; scaled when a size is given. */
+  copy(picture: VideoFrame, timestamp: number, size?: PictureSize): VideoFrame;
+}
+
+export interface ScreenPictures {
+  /** Null once there are no more. */
+  next(): Promise<VideoFrame | null>;
+  cancel(): void;
+}
+
+interface CaptureOptions {
+  sessionId: string;
+  maxWidth: number;
+  maxHeight: number;
+  api: DesktopBridge['oscreenCapture'];
+  env: CaptureEnvironment;
+  log?: (line: string) => void;
+}
+
+export function createOScreenCaptureEncoder({
+  sessionId,
+  maxWidth,
+  maxHeight,
+  api,
+  env,
+  log = () => {},
+}: CaptureOptions) {
+  const most = { width: withinLimit(maxWidth), height: withinLimit(maxHeight) };
+  let stopped = false;
+  let pictures: ScreenPictures | null = null;
+  let encoder: VideoEncoder | null = null;
+  let configured: PictureSize | null = null;
+  let configuring = false;
+  /** The newest picture; an older one that was not encoded in time is gone. */
+  let pending: VideoFrame | null = null;
+  /** A still screen gives no new pictures, but is asked for whole ones all the same. */
+  let last: VideoFrame | null = null;
+  let keyFrameWanted = true;
+  let lastKeyAt = Number.NEGATIVE_INFINITY;
+  let nextSequence = 0;
+  const inFlight = new Set<number>();
+  let encoderErrors = 0;
+  let stopTick = () => {};
+  let stopControl = () => {};
+
+  // ---- Start and end ----
+
+  async function start(): Promise<void> {
+    stopControl = api.onControl(sessionId, (message) => {
+      if (stopped) return;
+      if (message.type === 'ack') inFlight.delete(message.seq >>> 0);
+      else wantKeyFrame();
+      void pump();
+    });
+    if (!(await api.ready(sessionId)) || stopped) return;
+    if (!env.available) return fail('encoder_unavailable', 'video encoding is not available in this window');
+    const source = await chooseSource();
+    if (!source) return;
+    try {
+      const opened = await env.capture(most);
+      if (stopped) return opened.cancel();
+      pictures = opened;
+    } catch (error) {
+      return fail('capture_failed', errorText(error));
+    }
+    stopTick = env.every(TICK_MS, tick);
+    await read(pictures, source);
+  }
+
+  async function chooseSource(): Promise<string | null> {
+    const source = await api.getSource(sessionId).catch((error) => {
+      log(`no capture source: ${errorText(error)}`);
+      return null;
+    });
+    if (typeof source === 'string') return stopped ? null : source;
+    if (source) fail(source.reason || 'capture_failed', 'no screen was chosen');
+    else fail('capture_failed', 'there is no screen to capture');
+    return null;
+  }
+
+  function fail(reason: string, detail: string): void {
+    if (stopped) return;
+    log(`${reason}: ${detail}`);
+    api.send(sessionId, { type: 'error', reason, detail }, null);
+    stop();
+  }
+
+  function stop(): void {
+    if (stopped) return;
+    stopped = true;
+    stopTick();
+    stopControl();
+    pictures?.cancel();
+    if (encoder && encoder.state !== 'closed') encoder.close();
+    pending?.close();
+    last?.close();
+  }
+
+  // ---- Pictures in ----
+
+  async function read(from: ScreenPictures, source: string): Promise<void> {
+    // Whoever was asked what to share may have said no.
+    let reason = source === CHOSEN_BY_USER ? 'screen_not_shared' : 'capture_failed';
+    while (!stopped) {
+      let picture: VideoFrame | null;
+      try {
+        picture = await from.next();
+      } catch (error) {
+        return fail('capture_failed', errorText(error));
+      }
+      if (stopped) return picture?.close();
+      if (!picture) return fail(reason, 'the screen capture ended');
+      reason = 'capture_failed';
+      takePicture(picture);
+    }
+  }
+
+  function takePicture(picture: VideoFrame): void {
+    pending?.close();
+    pending = picture;
+    void pump();
+  }
+
+  function repeatLast(): void {
+    if (!pending && last) takePicture(env.copy(last, env.now()));
+  }
+
+  function wantKeyFrame(): void {
+    keyFrameWanted = true;
+    repeatLast();
+  }
+
+  const isKeyFrameDue = () => keyFrameWanted || env.now() - lastKeyAt >= CAPTURE_KEYFRAME_INTERVAL_US;
+
+  function tick(): void {
+    if (!stopped && isKeyFrameDue()) repeatLast();
+  }
+
+  // ---- Pictures out ----
+
+  /** Encodes the newest picture, unless the viewer is behind. */
+  async function pump(): Promise<void> {
+    if (stopped || configuring || !pending) return;
+    if (inFlight.size + (encoder?.encodeQueueSize ?? 0) >= CAPTURE_MAX_IN_FLIGHT) return;
+    const picture = pending;
+    pending = null;
+    const size = captureOutputSize({ width: picture.displayWidth, height: picture.displayHeight }, most);
+    if (!encoder || configured?.width !== size.width || configured.height !== size.height) {
+      configuring = true;
+      const found = await configure(size);
+      configuring = false;
+      if (!found || stopped) {
+        picture.close();
+        return fail('encoder_unavailable', `no H.264 encoder takes ${size.width}x${size.height}`);
+      }
+    }
+    try {
+      encode(picture, size);
+    } catch (error) {
+      log(`encode failed: ${errorText(error)}`);
+    }
+    picture.close();
+    if (pending) void pump();
+  }
+
+  function encode(picture: VideoFrame, size: PictureSize): void {
+    const now = env.now();
+    const keyFrame = isKeyFrameDue();
+    const isScaled = picture.displayWidth !== size.width || picture.displayHeight !== size.height;
+    const stamped = env.copy(picture, now, isScaled ? size : undefined);
+    try {
+      encoder?.encode(stamped, { keyFrame });
+    } catch (error) {
+      stamped.close();
+      throw error;
+    }
+    if (keyFrame) {
+      keyFrameWanted = false;
+      lastKeyAt = now;
+    }
+    last?.close();
+    last = stamped;
+  }
+
+  async function configure(size: PictureSize): Promise<boolean> {
+    for (const codec of h264CodecCandidates(size)) {
+      for (const hardwareAcceleration of ['prefer-hardware', 'no-preference'] as const) {
+        const config: VideoEncoderConfig = {
+          codec,
+          ...size,
+          bitrate: captureBitrate(size),
+          framerate: CAPTURE_FRAME_RATE,
+          latencyMode: 'realtime',
+          hardwareAcceleration,
+          avc: { format: 'annexb' },
+        };
+        const isSupported = await env.isSupported(config).catch(() => false);
+        if (stopped) return false;
+        if (!isSupported) continue;
+        try {
+          if (!encoder || encoder.state === 'closed') encoder = createEncoder();
+          encoder.configure(config);
+        } catch (error) {
+          log(`${codec} with ${hardwareAcceleration} refused: ${errorText(error)}`);
+          continue;
+        }
+        configured = size;
+        keyFrameWanted = true;
+        api.send(sessionId, { type: 'config', w: size.width, h: size.height }, null);
+        log(`encoding ${size.width}x${size.height} as ${codec}, ${hardwareAcceleration}`);
+        return true;
+      }
+    }
+    return false;
+  }
+
+  function createEncoder(): VideoEncoder {
+    const created: VideoEncoder = env.createEncoder({
+      output(chunk) {
+        if (stopped) return;
+        const bytes = new Uint8Array(chunk.byteLength);
+        chunk.copyTo(bytes);
+        const seq = nextSequence;
+        nextSequence = (nextSequence + 1) >>> 0;
+        inFlight.add(seq);
+        api.send(sessionId, { type: 'frame', seq, key: chunk.type === 'key', pts: chunk.timestamp }, bytes);
+      },
+      error(error) {
+        if (stopped || encoder !== created) return;
+        encoderErrors += 1;
+        log(`encoder error: ${error.message}`);
+        encoder = null;
+        configured = null;
+        if (encoderErrors >= CAPTURE_MAX_ENCODER_ERRORS) fail('encoder_unavailable', error.message);
+        else wantKeyFrame();
+      },
+    });
+    return created;
+  }
+
+  return { start, stop, tick };
+}
+
+const withinLimit = (side: number): number => Math.min(side || CAPTURE_MAX_DIMENSION, CAPTURE_MAX_DIMENSION);

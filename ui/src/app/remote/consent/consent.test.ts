@@ -1,0 +1,121 @@
+import i18next from 'i18next';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { RdpSessionEvent } from '../../../../../contract/index.ts';
+import english from '../../../../locales/en.json';
+import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
+import { createSessionEnd } from '../indicator/sessionEnd.ts';
+import { type Consent, consentExpiresAt, consentSecondsLeft, createConsent } from './consent.ts';
+
+let fake: FakeBridge;
+let clock: FakeClock;
+let consent: Consent;
+let stop: (() => void) | undefined;
+const event = (type: string, session_id: string, fields: Partial<RdpSessionEvent> = {}): RdpSessionEvent => ({
+  type,
+  session_id,
+  ts: 1,
+  source: 'socket',
+  ...fields,
+});
+
+beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeEach(async () => {
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.backend('/rdp/respond', {});
+  fake.host('rdp-get-pending-consent', () => event('session_request', 'held'));
+  clock = createFakeClock();
+  consent = createConsent(clock);
+  stop = consent.start();
+  await clock.advance(1000);
+});
+afterEach(() => stop?.());
+
+const tell = (...args: Parameters<typeof event>) => fake.push('rdp-session', event(...args));
+const shown = () => consent.getState().request?.session_id;
+const answers = () => fake.calls.map(({ json }) => json);
+
+test.each([
+  ['seconds', 2_000_000_000, 2_000_000_000_000],
+  ['milliseconds', 2_000_000_000_000, 2_000_000_000_000],
+  ['the last that counts as seconds', 10 ** 12, 10 ** 15],
+  ['nothing of use', 0, 60_005],
+  ['no number', 'soon', 60_005],
+])('an expiry in %s', (_name, expires_at, expected) => {
+  expect(consentExpiresAt(event('', '', { expires_at, ts: 5 }), 9)).toBe(expected);
+});
+
+test('the countdown ends at 0', () => {
+  expect([consentSecondsLeft(2001, 1000), consentSecondsLeft(1000, 2000)]).toEqual([2, 0]);
+});
+
+test('a request that came before the page is shown, and goes with its own session only', () => {
+  expect(shown()).toBe('held');
+  tell('session_denied', 'other');
+  expect(shown()).toBe('held');
+  tell('session_request', 's1');
+  tell('session_denied', 'held');
+  expect(shown()).toBe('s1');
+  tell('session_ready', 's1');
+  expect(shown()).toBeUndefined();
+});
+
+test('nobody allows what they cannot have read, but may decline at once', async () => {
+  tell('session_request', 's1', { session_type: 'terminal' });
+  await consent.answer(true);
+  expect(answers()).toEqual([]);
+  await clock.advance(500);
+  await consent.answer(true);
+  tell('session_request', 's2');
+  await consent.answer(false);
+  expect(answers()).toEqual([
+    { session_id: 's1', accept: true, session_type: 'terminal' },
+    { session_id: 's2', accept: false },
+  ]);
+});
+
+test('an answer closes only the request that it was for, and one that failed leaves it open', async () => {
+  fake.backend('/rdp/respond', async () => {
+    tell('session_request', 's2');
+    return {};
+  });
+  await consent.answer(false);
+  expect(consent.getState()).toMatchObject({ request: { session_id: 's2' }, busy: false });
+  fake.backend('/rdp/respond', { error: 'The broker is away' });
+  const first = consent.answer(false);
+  await consent.answer(false);
+  await first;
+  expect(consent.getState()).toMatchObject({
+    request: { session_id: 's2' },
+    busy: false,
+    error: 'The broker is away',
+  });
+  expect(fake.calls).toHaveLength(2);
+});
+
+test('the banner goes when the end never comes but the backend no longer knows of the session', async () => {
+  const closed: string[] = [];
+  fake.host('close-rdp-session', (id) => {
+    closed.push(id);
+    return { ok: true };
+  });
+  fake.backend('/rdp/disconnect', { error: 'Not now' });
+  fake.backend('/rdp/session', { active: true, session_id: 's1' });
+  const end = createSessionEnd('s1', clock);
+  await end.press();
+  expect(end.getState()).toEqual({ ending: false, error: 'Not now' });
+  fake.backend('/rdp/disconnect', {});
+  await Promise.all([end.press(), end.press()]);
+  expect(end.getState()).toEqual({ ending: true, error: '' });
+  await clock.advance(5000);
+  fake.backend('/rdp/session', () => {
+    throw new Error('Away');
+  });
+  await clock.advance(5000);
+  expect(closed).toEqual([]);
+  fake.backend('/rdp/session', { active: true, session_id: 's2' });
+  await clock.advance(5000);
+  expect(closed).toEqual(['s1']);
+  expect(fake.calls.filter(({ path }) => path === '/rdp/disconnect')).toHaveLength(2);
+});

@@ -1,0 +1,85 @@
+/** What others ask of this computer, until its user has answered. */
+import { t } from 'i18next';
+import type { RdpSessionEvent } from '../../../../../contract/index.ts';
+import type { Clock } from '../../clock.ts';
+import { errorText } from '../../requests.ts';
+import { createStore } from '../../store.ts';
+import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
+
+export const CONSENT_DEFAULT_TTL_MS = 60_000;
+/** Above this, an expiry is in milliseconds already. */
+const IN_MILLISECONDS = 10 ** 12;
+/** A prompt may come up, or change, just where somebody is about to click. */
+const UNREAD_MS = 500;
+
+export interface ConsentState {
+  request: RdpSessionEvent | null;
+  busy: boolean;
+  error: string;
+}
+
+const SETTLING = ['session_ready', 'session_ended', 'session_failed', 'session_denied'];
+
+const positive = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
+
+export function consentExpiresAt({ expires_at, ts }: RdpSessionEvent, now: number): number {
+  const expiry = positive(expires_at);
+  if (expiry !== null) return expiry > IN_MILLISECONDS ? expiry : expiry * 1000;
+  return (positive(ts) ?? now) + CONSENT_DEFAULT_TTL_MS;
+}
+
+export const consentSecondsLeft = (expiresAt: number, now: number): number =>
+  Math.max(0, Math.ceil((expiresAt - now) / 1000));
+
+export type Consent = ReturnType<typeof createConsent>;
+
+export function createConsent(clock: Clock) {
+  const store = createStore<ConsentState>({ request: null, busy: false, error: '' });
+  let shownAt = 0;
+
+  const show = (request: RdpSessionEvent | null) => {
+    shownAt = clock.now();
+    store.setState({ request, busy: false, error: '' });
+  };
+  const idOf = (event: RdpSessionEvent | null) => String(event?.session_id ?? '');
+
+  function onSessionEvent(event: RdpSessionEvent): void {
+    const { request } = store.getState();
+    if (event.type === 'session_request') show(event);
+    else if (request && SETTLING.includes(event.type ?? '') && idOf(event) === idOf(request)) show(null);
+  }
+
+  async function answer(accept: boolean): Promise<void> {
+    const { request, busy } = store.getState();
+    if (!request || busy || (accept && clock.now() - shownAt < UNREAD_MS)) return;
+    store.setState({ request, busy: true, error: '' });
+    const isShown = () => store.getState().request === request;
+    const isTerminal = sessionTypeOf(request.session_type) === 'terminal';
+    try {
+      await respondRdpSession(idOf(request), accept, isTerminal ? 'terminal' : '');
+      if (isShown()) show(null);
+    } catch (error) {
+      const text = errorText(error) || t('widgets.content.rdp.couldNotAnswerRequest');
+      if (isShown()) store.setState({ request, busy: false, error: text });
+    }
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    answer,
+    /** Also takes up what was asked before this page was there. */
+    start(): (() => void) | undefined {
+      const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
+      const stop = on?.('rdp-session', onSessionEvent);
+      rdpGetPendingConsent?.().then(
+        (held) => {
+          if (held?.type === 'session_request' && !store.getState().request) show(held);
+        },
+        () => {},
+      );
+      return stop;
+    },
+  };
+}

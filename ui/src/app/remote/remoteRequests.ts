@@ -1,0 +1,163 @@
+/** How the pages of remote sessions reach the backend. */
+import type {
+  RdpInputEvent,
+  RdpPeer,
+  RemoteSessionCalls,
+  SessionType,
+} from '../../../../contract/endpoints/remoteSessions.ts';
+import type { Sent } from '../../../../contract/index.ts';
+import { asRecord, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+
+export const SESSION_TYPES: readonly SessionType[] = ['screen', 'terminal'];
+
+export const sessionTypeOf = (type: unknown): SessionType => (type === 'terminal' ? 'terminal' : 'screen');
+
+const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
+
+export interface RdpPeerList {
+  peers: RdpPeer[];
+  /** A code of the broker. */
+  error: string;
+  policyBlocked: boolean;
+  terminalPolicyBlocked: boolean;
+  connecting: boolean;
+  statusNote: string;
+  note: string;
+  components: { ok: boolean; missing: string[]; error: string } | null;
+  diagnostics: RdpDiagnostics;
+}
+
+export interface RdpDiagnostics {
+  brokerUrl: string;
+  connected: boolean;
+  deviceId: string;
+  companyName: string;
+  detail: string;
+  connectionAgeSec: number;
+}
+
+/** A failure has things to say as well, so it is read like any other answer. */
+export async function fetchRdpPeers(): Promise<RdpPeerList> {
+  const { body, status } = await fetchEndpointResponse('GET /rdp/peers');
+  const answer = asRecord(body);
+  if (!answer) {
+    const shown = status || 'unknown';
+    throw new Error(`The remote desktop backend returned an unexpected response (HTTP ${shown}). Check cnf/error.log.`);
+  }
+  const components = asRecord(answer.components);
+  return {
+    peers: Array.isArray(answer.peers) ? answer.peers.flatMap(readPeer) : [],
+    error: textOf(answer.error),
+    policyBlocked: Boolean(answer.policy_blocked),
+    terminalPolicyBlocked: Boolean(answer.terminal_policy_blocked),
+    connecting: Boolean(answer.connecting),
+    statusNote: textOf(answer.status_note),
+    note: textOf(answer.note),
+    components: components && {
+      ok: Boolean(components.ok),
+      missing: Array.isArray(components.missing) ? components.missing.map(String) : [],
+      error: textOf(components.error),
+    },
+    diagnostics: {
+      brokerUrl: textOf(answer.broker_url),
+      connected: Boolean(answer.connected),
+      deviceId: textOf(answer.device_id),
+      companyName: textOf(answer.company_name),
+      detail: textOf(answer.detail),
+      connectionAgeSec: Number(answer.connection_age_sec) || 0,
+    },
+  };
+}
+
+/** None for what cannot be asked. */
+function readPeer(listed: unknown): RdpPeer[] {
+  const { device_id, display_name, email, platform, session_types } = asRecord(listed) ?? {};
+  if (!device_id) return [];
+  const peer = {
+    device_id: textOf(device_id),
+    display_name: textOf(display_name),
+    email: textOf(email),
+    platform: textOf(platform),
+  };
+  return [Array.isArray(session_types) ? { ...peer, session_types: session_types.map(String) } : peer];
+}
+
+export interface RdpSettings {
+  quality: string;
+  unattendedEnabled: boolean;
+  unattendedCodeSet: boolean;
+}
+
+function normaliseRdpSettings(answer: Record<string, unknown>): RdpSettings {
+  return {
+    quality: textOf(answer.quality) || 'native',
+    unattendedEnabled: answer.unattended_enabled === true,
+    unattendedCodeSet: answer.unattended_code_set === true,
+  };
+}
+
+export const fetchRdpSettings = async (): Promise<RdpSettings> =>
+  normaliseRdpSettings(await fetchEndpointRecord('GET /rdp/settings'));
+
+/** Answers the settings as they are after the change. */
+export const saveRdpSettings = async (change: Sent<'POST /rdp/settings'>[0]['json']): Promise<RdpSettings> =>
+  normaliseRdpSettings(await insist('POST /rdp/settings', { json: change }));
+
+export interface RdpSessionProbe {
+  active: boolean;
+  sessionId: string;
+  sessionType: string;
+  role: string;
+}
+
+export async function fetchRdpSession(): Promise<RdpSessionProbe> {
+  const { active, session_id, session_type, role } = await fetchEndpointRecord('GET /rdp/session');
+  return {
+    active: Boolean(active),
+    sessionId: textOf(session_id),
+    sessionType: textOf(session_type),
+    role: textOf(role),
+  };
+}
+
+/** Resolves when the request has gone out; the answer to it comes as an event. */
+export async function connectRdpPeer(
+  deviceId: string,
+  { sessionType = 'screen', accessCode = '' }: { sessionType?: SessionType; accessCode?: string } = {},
+): Promise<void> {
+  await insist('POST /rdp/connect', {
+    json: {
+      target_device_id: deviceId,
+      session_type: sessionType,
+      // The other computer's own choice.
+      ...(sessionType === 'terminal' && { shell: '' }),
+      ...(accessCode && { access_code: accessCode }),
+    },
+  });
+}
+
+export async function respondRdpSession(sessionId: string, accept: boolean, sessionType = ''): Promise<void> {
+  await insist('POST /rdp/respond', {
+    json: { session_id: sessionId, accept, ...(sessionType && { session_type: sessionType }) },
+  });
+}
+
+export const disconnectRdpSession = (sessionId: string): Promise<unknown> =>
+  insist('POST /rdp/disconnect', { json: { session_id: sessionId } });
+
+export const cancelRdpRequest = (): Promise<unknown> => insist('POST /rdp/cancel', { json: {} });
+
+/** Settles once the event has arrived, or is lost. */
+export async function sendRdpInput(sessionId: string, event: RdpInputEvent): Promise<void> {
+  await fetchEndpointRecord('POST /rdp/input', { json: { session_id: sessionId, ...event } }).catch(() => {});
+}
+
+/** An answer that names an error is a failure, whatever its status. */
+async function insist<Call extends Extract<keyof RemoteSessionCalls, `POST ${string}`>>(
+  call: Call,
+  ...sent: Sent<Call>
+): Promise<Record<string, unknown>> {
+  const answer: Record<string, unknown> = await fetchEndpointRecord(call, ...sent);
+  if (answer.error) throw new Error(String(answer.error));
+  return answer;
+}

@@ -1,0 +1,152 @@
+import { FitAddon } from '@xterm/addon-fit';
+import { Terminal } from '@xterm/xterm';
+import { useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { TerminalIcon } from '../../kit/icons.ts';
+import { usePrefersLight } from '../../kit/media.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { TkSpinner } from '../../kit/tool/Messages.tsx';
+import { useStore } from '../../store.ts';
+import { disconnectRdpSession } from '../remoteRequests.ts';
+import {
+  createRemoteTerminal,
+  type RemoteTerminal,
+  TERMINAL_DEFAULT_COLS,
+  TERMINAL_DEFAULT_ROWS,
+} from './remoteTerminal.ts';
+import { TERMINAL_THEMES } from './themes.ts';
+import '@xterm/xterm/css/xterm.css';
+import '../sessionWindow.css';
+import './terminal.css';
+
+const createEmulator = () =>
+  new Terminal({
+    cols: TERMINAL_DEFAULT_COLS,
+    rows: TERMINAL_DEFAULT_ROWS,
+    cursorBlink: true,
+    convertEol: false,
+    fontFamily: 'ui-monospace, "DejaVu Sans Mono", "Liberation Mono", monospace',
+    fontSize: 13,
+    scrollback: 5000,
+    allowTransparency: true,
+    allowProposedApi: false,
+    // What the other computer writes must not lead anywhere.
+    linkHandler: { activate: () => {} },
+  });
+
+/** The keys that belong to the window and not to the shell. The browser itself does the pasting. */
+function takeOwnKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal): void {
+  emulator.attachCustomKeyEventHandler(({ type, ctrlKey, shiftKey, code }) => {
+    const isPressed = type === 'keydown';
+    if (ctrlKey && shiftKey && code === 'KeyC') {
+      if (isPressed && emulator.hasSelection()) void navigator.clipboard.writeText(emulator.getSelection());
+      return false;
+    }
+    const isAsked = getState().pasteLines > 0;
+    if (isAsked && isPressed && code === 'Escape') dropPaste();
+    // The tabulator leads on to the question's buttons.
+    return !(isAsked && (code === 'Escape' || code === 'Tab'));
+  });
+}
+
+/** The window of a command line on another computer. */
+export default function TermSessionView({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const mount = useRef<HTMLDivElement>(null);
+  const [terminal] = useState(() => createRemoteTerminal(sessionId));
+  const [emulator] = useState(createEmulator);
+  const { live, overlay, busy, shell, cols, rows, pasteLines, inputError } = useStore(terminal);
+
+  const theme = TERMINAL_THEMES[usePrefersLight() ? 'light' : 'dark'];
+  useEffect(() => {
+    emulator.options.theme = theme;
+  }, [emulator, theme]);
+
+  useEffect(() => {
+    const box = mount.current;
+    if (!box) return;
+    const fit = new FitAddon();
+    emulator.loadAddon(fit);
+    emulator.open(box);
+    emulator.onData(terminal.onInput);
+    takeOwnKeys(emulator, terminal);
+    emulator.onResize(terminal.onResize);
+    fit.fit();
+    emulator.focus();
+    const sizes = new ResizeObserver(() => fit.fit());
+    sizes.observe(box);
+    const stop = terminal.start(emulator);
+    return () => {
+      stop();
+      sizes.disconnect();
+      emulator.dispose();
+    };
+  }, [emulator, terminal]);
+
+  const answerPaste = (answer: () => void) => () => {
+    answer();
+    emulator.focus();
+  };
+  const endSession = () => {
+    const close = globalThis.desktopBridge?.closeRdpSession;
+    // The host ends the session with its window.
+    if (close) void close(sessionId);
+    else void disconnectRdpSession(sessionId).catch(() => {});
+  };
+
+  return (
+    <main className="term-session">
+      <header className="term-session__bar">
+        <TerminalIcon size={16} />
+        <div className="term-session__title">
+          <h1>{t('widgets.content.termSession.title')}</h1>
+          {(shell || live) && (
+            <span dir="ltr">
+              {t('widgets.content.termSession.shellRunning', {
+                shell: shell || t('widgets.content.termSession.defaultShell'),
+                cols,
+                rows,
+              })}
+            </span>
+          )}
+        </div>
+        {live && <span className="term-session__live">{t('widgets.content.rdp.live')}</span>}
+        <TkButton variant="danger" className="term-session__end" onClick={endSession}>
+          {t('widgets.content.termSession.endSession')}
+        </TkButton>
+      </header>
+      <div className="term-session__stage">
+        <div ref={mount} className="term-session__mount" dir="ltr" />
+        {pasteLines > 0 && (
+          <div
+            className="term-session__paste"
+            role="alertdialog"
+            aria-live="assertive"
+            aria-labelledby="paste-question"
+          >
+            <p id="paste-question">{t('widgets.content.termSession.pasteConfirm', { count: pasteLines })}</p>
+            <div>
+              <TkButton onClick={answerPaste(terminal.dropPaste)}>
+                {t('widgets.content.termSession.pasteCancel')}
+              </TkButton>
+              <TkButton variant="primary" onClick={answerPaste(terminal.sendPaste)}>
+                {t('widgets.content.termSession.pasteSend')}
+              </TkButton>
+            </div>
+          </div>
+        )}
+        {live && inputError && (
+          <p className="term-session__input-error" role="status">
+            {inputError}
+          </p>
+        )}
+        {!live && (
+          <div className="term-session__overlay" role="status">
+            {busy && <TkSpinner size={24} />}
+            <p>{overlay}</p>
+          </div>
+        )}
+      </div>
+    </main>
+  );
+}

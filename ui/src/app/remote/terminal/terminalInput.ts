@@ -1,0 +1,55 @@
+/** What is typed on its way to the other computer's shell: in order, and in pieces that the backend takes. */
+import { errorText, fetchEndpointRecord } from '../../requests.ts';
+
+export const TERMINAL_INPUT_CHUNK_BYTES = 16_384;
+
+export interface TerminalInputResult {
+  ok: boolean;
+  error: string;
+  /** Bytes that have arrived. */
+  delivered: number;
+  /** Some of it has arrived, but not all. */
+  partial: boolean;
+}
+
+/** The last step of each session that has any. */
+const queues = new Map<string, Promise<unknown>>();
+
+/** Begins the step when all earlier ones of the session are over, however they went. */
+export function queueTerminalWork<T>(sessionId: string, step: () => Promise<T>): Promise<T> {
+  const work = (queues.get(sessionId) ?? Promise.resolve()).then(step);
+  const over = work.then(
+    () => {},
+    () => {},
+  );
+  queues.set(sessionId, over);
+  void over.then(() => queues.get(sessionId) === over && queues.delete(sessionId));
+  return work;
+}
+
+export const sendTerminalInput = (sessionId: string, bytes: Uint8Array): Promise<TerminalInputResult> =>
+  queueTerminalWork(sessionId, async () => {
+    for (let delivered = 0; delivered < bytes.length; delivered += TERMINAL_INPUT_CHUNK_BYTES) {
+      const error = await sendChunk(sessionId, bytes.subarray(delivered, delivered + TERMINAL_INPUT_CHUNK_BYTES));
+      if (error) return { ok: false, error, delivered, partial: delivered > 0 };
+    }
+    return { ok: true, error: '', delivered: bytes.length, partial: false };
+  });
+
+/** Answers why it did not arrive; empty when it did. */
+async function sendChunk(sessionId: string, chunk: Uint8Array): Promise<string> {
+  const data = btoa(Array.from(chunk, (byte) => String.fromCharCode(byte)).join(''));
+  try {
+    const { error, status, reason } = await fetchEndpointRecord('POST /term/input', {
+      json: { session_id: sessionId, data },
+    });
+    if (error) return String(error);
+    return status === undefined || status === 'ok' ? '' : String(reason || status);
+  } catch (error) {
+    return errorText(error);
+  }
+}
+
+export function sendTerminalResize(sessionId: string, cols: number, rows: number): void {
+  fetchEndpointRecord('POST /term/resize', { json: { session_id: sessionId, cols, rows } }).catch(() => {});
+}

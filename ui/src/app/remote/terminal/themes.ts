@@ -1,0 +1,52 @@
+import type { ITheme } from '@xterm/xterm';
+
+/** The window shows through. */
+const background = 'rgba(0, 0, 0, 0)';
+
+export const TERMINAL_THEMES: Record<'dark' | 'light', ITheme> = {
+  dark: {
+    background,
+    foreground: '#e6f1ff',
+    cursor: '#66e4ff',
+    selectionBackground: 'rgba(102, 228, 255, 0.28)',
+    black: '#3b4d63',
+    red: '#ff7b72',
+    green: '#4ade80',
+    yellow: '#e6c86e',
+    blue: '#79b8ff',
+    magenta: '#d2a8ff',
+    cyan: '#58cbe8',
+    white: '#d8e4f0',
+    brightBlack: '#6b7f96',
+    brightRed: '#ffa198',
+    brightGreen: '#86efac',
+    brightYellow: '#f5dc8a',
+    brightBlue: '#a5d0ff',
+    brightMagenta: '#e2c5ff',
+    brightCyan: '#8fe0f3',
+    brightWhite: '#ffffff',
+  },
+  light: {
+    background,
+    foreground: '#0b1b26',
+    cursor: '#007a8c',
+    cursorAccent: '#ffffff',
+    selectionBackground: 'rgba(0, 122, 140, 0.22)',
+    black: '#1f2d38',
+    red: '#c42525',
+    green: '#0a7d4f',
+    yellow: '#8a5a00',
+    blue: '#1f5fbf',
+    magenta: '#7a3fc4',
+    cyan: '#006f80',
+    white: '#5c6b77',
+    brightBlack: '#55636e',
+    brightRed: '#a81d1d',
+    brightGreen: '#0b6b45',
+    brightYellow: '#734b00',
+    brightBlue: '#174f9e',
+    brightMagenta: '#6a32ad',
+    brightCyan: '#005f6e',
+    brightWhite: '#3a4852',
+  },
+};

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { RdpInputEvent } from '../../../../../contract/endpoints/remoteSessions.ts';
+import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
+import { createKeyboard } from './keyboard.ts';
+import { createPointer, toRemotePoint } from './pointer.ts';
+import { RDP_KEY_SCANCODES } from './scancodes.ts';
+
+let sent: RdpInputEvent[];
+let clock: FakeClock;
+beforeEach(() => {
+  sent = [];
+  clock = createFakeClock();
+});
+const told = () => sent.splice(0).map((event) => ('x' in event ? [event.flags, event.x, event.y] : event));
+
+const fullHd = { width: 1920, height: 1080 };
+test.each([
+  ['in the middle', { x: 510, y: 520 }, { left: 10, top: 20, width: 1000, height: 1000 }, { x: 960, y: 540 }],
+  ['on the bar above the picture', { x: 0, y: 3 }, { left: 0, top: 0, width: 1000, height: 1000 }, { x: 0, y: 0 }],
+  ['beyond the far edge', { x: 5000, y: 5000 }, { left: 0, top: 0, width: 960, height: 540 }, { x: 1919, y: 1079 }],
+  ['in a window without room', { x: 5, y: 5 }, { left: 0, top: 0, width: 0, height: 540 }, null],
+])('the pointer %s', (_name, at, box, remote) => {
+  expect(toRemotePoint(at, box, fullHd)).toEqual(remote);
+});
+
+test('of many moves the newest goes out, one at a time, and never after what is done there', async () => {
+  const answers: (() => void)[] = [];
+  const pointer = createPointer((event) => {
+    sent.push(event);
+    return new Promise((done) => answers.push(done));
+  }, clock);
+  for (const x of [1, 2, 3]) pointer.move({ x, y: 0 });
+  expect(told()).toEqual([[0x0800, 1, 0]]);
+  answers[0]?.();
+  await clock.advance(0);
+  expect(told()).toEqual([[0x0800, 3, 0]]);
+
+  pointer.move({ x: 4, y: 0 });
+  pointer.press(1, { x: 5, y: 0 });
+  pointer.release(1, { x: 5, y: 0 });
+  pointer.press(3, { x: 5, y: 0 });
+  expect(told()).toEqual([
+    [0x0800, 4, 0],
+    [0xc000, 5, 0],
+    [0x4000, 5, 0],
+  ]);
+  pointer.move({ x: 6, y: 0 });
+  await clock.advance(499);
+  expect(told()).toEqual([]);
+  await clock.advance(1);
+  expect(told()).toEqual([[0x0800, 6, 0]]);
+  pointer.move({ x: 7, y: 0 });
+  pointer.close();
+  await clock.advance(1000);
+  expect(told()).toEqual([]);
+});
+
+test('a held button is let go where the pointer was last seen', () => {
+  const pointer = createPointer(async (event) => void sent.push(event), clock);
+  pointer.press(0, { x: 1, y: 1 });
+  pointer.move({ x: 9, y: 9 });
+  pointer.releaseAll();
+  pointer.releaseAll();
+  pointer.release(0, { x: 9, y: 9 });
+  expect(told()).toEqual([
+    [0x9000, 1, 1],
+    [0x0800, 9, 9],
+    [0x1000, 9, 9],
+  ]);
+});
+
+test.each([
+  [0.4, []],
+  [-3, [[0x0203, 1, 1]]],
+  [300, [[0x03ff, 1, 1]]],
+])('a wheel turn of %s', (way, events) => {
+  createPointer(async (event) => void sent.push(event), clock).turnWheel(way, { x: 1, y: 1 });
+  expect(told()).toEqual(events);
+});
+
+test('keys go by their scancodes, and by their names only where a stream comes from', () => {
+  let streams = false;
+  const keyboard = createKeyboard(
+    (event) => sent.push(event),
+    () => streams,
+  );
+  expect(RDP_KEY_SCANCODES.size).toBe(90);
+  keyboard.press('ArrowUp');
+  keyboard.release('ArrowUp');
+  keyboard.press('NumpadAdd');
+  streams = true;
+  keyboard.press('NumpadAdd');
+  keyboard.press('ShiftLeft');
+  keyboard.press('KeyA');
+  keyboard.release('NumpadAdd');
+  expect(told()).toEqual([
+    { kind: 'key', flags: 0x0100, scancode: 0x48, code: 'ArrowUp' },
+    { kind: 'key', flags: 0x8100, scancode: 0x48, code: 'ArrowUp' },
+    { kind: 'key', flags: 0, scancode: 0, code: 'NumpadAdd' },
+    { kind: 'key', flags: 0, scancode: 0x2a, code: 'ShiftLeft' },
+    { kind: 'key', flags: 0, scancode: 0x1e, code: 'KeyA' },
+    { kind: 'key', flags: 0x8000, scancode: 0, code: 'NumpadAdd' },
+  ]);
+  keyboard.releaseAll();
+  keyboard.releaseAll();
+  expect(sent.map((event) => 'code' in event && [event.code, event.flags])).toEqual([
+    ['ShiftLeft', 0x8000],
+    ['KeyA', 0x8000],
+  ]);
+});

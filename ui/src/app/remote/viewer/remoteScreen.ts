@@ -1,0 +1,145 @@
+/** Another computer's screen as its window shows it. */
+import { t } from 'i18next';
+import type { RdpInputEvent } from '../../../../../contract/endpoints/remoteSessions.ts';
+import type { RdpFrameMessage, RdpSessionEvent } from '../../../../../contract/index.ts';
+import { createStore, endAll } from '../../store.ts';
+import { tellFramesTaken } from '../framesTaken.ts';
+import { cursorStyle } from './cursor.ts';
+import type { ScreenSize } from './pointer.ts';
+import { createStreamDecoder } from './streamDecoder.ts';
+
+export interface RemoteScreenState {
+  /** Unknown until the other computer has told it. */
+  size: ScreenSize | null;
+  live: boolean;
+  /** Stands over the picture while the session is not live. */
+  status: string;
+  busy: boolean;
+  cursor: string;
+  viewOnly: boolean;
+  verificationCode: string;
+  /** The other computer sends a stream: it is a Mac. */
+  streams: boolean;
+}
+
+type Notice = Extract<RdpFrameMessage, { type: 'notice' }>;
+
+const MAC_FAILURES = ['capture_failed', 'encoder_unavailable', 'internal_error'];
+
+export type RemoteScreen = ReturnType<typeof createRemoteScreen>;
+
+export function createRemoteScreen(
+  sessionId: string,
+  canvas: () => HTMLCanvasElement | null,
+  send: (event: RdpInputEvent) => void,
+) {
+  const store = createStore<RemoteScreenState>({
+    size: null,
+    live: false,
+    status: t('widgets.content.rdpSession.connecting'),
+    busy: true,
+    cursor: 'default',
+    viewOnly: false,
+    verificationCode: '',
+    streams: false,
+  });
+  const change = (changes: Partial<RemoteScreenState>) => store.setState({ ...store.getState(), ...changes });
+  const stopWith = (status: string) => change({ live: false, busy: false, status });
+  const surface = () => canvas()?.getContext('2d', { alpha: false });
+  /** Why the other side ended, in its own words; it counts for more than that it did. */
+  let endReason = '';
+
+  const decoder = createStreamDecoder({
+    draw(picture) {
+      const { width = 0, height = 0 } = store.getState().size ?? {};
+      surface()?.drawImage(picture, 0, 0, width, height);
+    },
+    askForKeyFrame: () => send({ kind: 'keyframe' }),
+    fail: () => stopWith(t('widgets.content.rdpSession.cannotDecode')),
+    taken: (count) => tellFramesTaken(sessionId, count),
+  });
+
+  function onFrame(message: RdpFrameMessage): void {
+    if (message.sessionId !== sessionId) return;
+    if (message.type === 'h264') {
+      decoder.take(message);
+      return;
+    }
+    show(message);
+    tellFramesTaken(sessionId, 1);
+  }
+
+  function show(message: RdpFrameMessage): void {
+    switch (message.type) {
+      case 'resize':
+        resize(message.w, message.h);
+        break;
+      case 'rect': {
+        const { x, y, w, h, pixels } = message;
+        const { buffer, byteOffset } = pixels as Uint8Array<ArrayBuffer>;
+        const image = new ImageData(new Uint8ClampedArray(buffer, byteOffset, w * h * 4), w, h);
+        surface()?.putImageData(image, x, y);
+        break;
+      }
+      case 'cursor':
+        change({ cursor: cursorStyle(message) });
+        break;
+      case 'video_config':
+        change({ streams: true });
+        decoder.configure(message.codec);
+        break;
+      case 'notice':
+        heed(message);
+    }
+  }
+
+  function resize(width: number, height: number): void {
+    const element = canvas();
+    if (!element || width <= 0 || height <= 0) return;
+    // This also clears it.
+    Object.assign(element, { width, height });
+    change({ size: { width, height }, live: true, busy: false, status: '' });
+  }
+
+  function heed({ code, value, input, detail }: Notice): void {
+    if (code === 'verification') change({ verificationCode: String(value ?? '') });
+    else if (code === 'host_info') change({ viewOnly: !input });
+    else if (code === 'input_unavailable' || code === 'input_available')
+      change({ viewOnly: code === 'input_unavailable' });
+    else if (code === 'choosing_screen') change({ busy: true, status: t('widgets.content.rdpSession.choosingScreen') });
+    else if (code === 'ended') onMacEnded(String(detail ?? ''));
+  }
+
+  function onMacEnded(reason: string): void {
+    if (reason === 'screen_not_shared') endReason = t('widgets.content.rdpSession.screenNotShared');
+    else if (MAC_FAILURES.includes(reason)) endReason = t('widgets.content.rdpSession.macEnded', { reason });
+    else return;
+    stopWith(endReason);
+  }
+
+  function onSessionEvent({ type, session_id, reason }: RdpSessionEvent): void {
+    if (session_id && session_id !== sessionId) return;
+    if (type === 'session_ended') stopWith(endReason || t('widgets.content.rdpSession.sessionEnded'));
+    if (type !== 'session_failed') return;
+    stopWith(
+      reason
+        ? t('widgets.content.rdpSession.couldNotStartSessionWithReason', { reason: String(reason) })
+        : t('widgets.content.rdpSession.couldNotStartSession'),
+    );
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    start(): () => void {
+      const on = globalThis.desktopBridge?.on;
+      if (!on) {
+        stopWith(t('widgets.content.rdpSession.bridgeUnavailable'));
+        return () => {};
+      }
+      const stop = endAll([on('rdp-frame', onFrame), on('rdp-session', onSessionEvent), decoder.close]);
+      tellFramesTaken(sessionId, 0);
+      return stop;
+    },
+  };
+}

@@ -1,0 +1,16 @@
+import i18next from 'i18next';
+
+export const shortened = (text: string, length: number): string =>
+  text.length > length ? `${text.slice(0, length)}…` : text;
+
+/** A piece of a link inside a sentence: kept short, and unable to turn the words around it another way. */
+export function quoted(value: string | number): string | number {
+  if (typeof value === 'number') return value;
+  const text = shortened(value, 200);
+  const mayTurn = i18next.dir() === 'rtl' || /[^\0-\x7f]/.test(text);
+  return mayTurn ? `\u2066${text}\u2069` : text;
+}
+
+/** For the texts of a finding. */
+export const quotedArgs = (args: Record<string, string | number>): Record<string, string | number> =>
+  Object.fromEntries(Object.entries(args).map(([name, value]) => [name, quoted(value)]));

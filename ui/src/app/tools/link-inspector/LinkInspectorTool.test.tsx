@@ -1,0 +1,75 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
+import { startLanguages } from '../../i18n.ts';
+import { requestLinkInspection } from '../handOff.ts';
+import LinkInspectorTool from './LinkInspectorTool.tsx';
+
+let fake: FakeBridge;
+const opened = vi.fn();
+const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
+const press = async (name: string) => {
+  fireEvent.click(screen.getByRole('button', { name }));
+  await settle();
+};
+const field = () => screen.getByRole<HTMLInputElement>('textbox');
+const verdict = () => document.querySelector('.links-verdict strong')?.textContent;
+
+beforeAll(startLanguages);
+beforeEach(() => {
+  // The rules are there, the model is not.
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.includes('public_suffix') ? new Response('example\ncom') : new Response('', { status: 404 }),
+  );
+  fake = createFakeBridge();
+  fake.host('link-look-up', () => 'found');
+  fake.host('open-url-external', (url) => {
+    opened(url);
+    return true;
+  });
+  globalThis.desktopBridge = fake.bridge;
+});
+afterEach(() => {
+  cleanup();
+  vi.clearAllMocks();
+});
+
+test('a message that is pasted is judged at once, whatever lines it has', async () => {
+  render(<LinkInspectorTool widgetId="link-inspector" />);
+  const text = 'Your parcel:\r\nhttps://paypal.evil.example/pay\nThank you';
+  fireEvent.paste(field(), { clipboardData: { getData: () => text } });
+  await settle();
+  expect(field().value).toBe('Your parcel: https://paypal.evil.example/pay Thank you');
+  expect(verdict()).toBe("Don't open this link");
+
+  await press('Clear');
+  expect([field().value, verdict(), document.activeElement]).toEqual(['', undefined, field()]);
+});
+
+test('opening a risky link takes a second word', async () => {
+  render(<LinkInspectorTool widgetId="link-inspector" />);
+  act(() => requestLinkInspection('https://paypal.evil.example/pay'));
+  await settle();
+  await press('Open');
+  expect(opened).not.toHaveBeenCalled();
+  await press('Open anyway');
+  expect(opened).toHaveBeenCalledWith('https://paypal.evil.example/pay');
+});
+
+test('the certificate is checked by the tool for it, which a window of its own cannot open', async () => {
+  const openTool = vi.fn();
+  const { rerender } = render(<LinkInspectorTool widgetId="link-inspector" onOpenTool={openTool} />);
+  act(() => requestLinkInspection('https://bücher.example/'));
+  await settle();
+  await press('Check its certificate');
+  expect(openTool).toHaveBeenCalledWith('tls-inspector');
+  rerender(<LinkInspectorTool widgetId="link-inspector" />);
+  expect(screen.queryByText('Check its certificate')).toBeNull();
+});
+
+test('a text without a link says so', async () => {
+  render(<LinkInspectorTool widgetId="link-inspector" />);
+  fireEvent.change(field(), { target: { value: 'Hello there' } });
+  await press('Inspect');
+  expect(screen.getByRole('status').textContent).toContain("There's no link in that text");
+});

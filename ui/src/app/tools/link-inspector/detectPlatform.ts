@@ -1,0 +1,8 @@
+import type { LinkPlatform } from './engine/path.ts';
+
+/** The system that a downloaded program would run on; the empty text when it can't be told. */
+export function detectPlatform(userAgent = navigator.userAgent): LinkPlatform {
+  if (/windows/i.test(userAgent)) return 'windows';
+  if (/macintosh|mac os x/i.test(userAgent)) return 'mac';
+  return /linux|x11/i.test(userAgent) ? 'linux' : '';
+}

@@ -1,0 +1,45 @@
+/** Takes the part of a link after its scheme apart, as a browser does. */
+import { isWebScheme } from './schemes.ts';
+
+export interface AddressParts {
+  /** What stands before the "@". */
+  userInfo: string;
+  hostText: string;
+  port: number | string | null;
+  /** Path, query and fragment, as they stand. */
+  pathPart: string;
+}
+
+/** `rest` is what follows the colon of a link to a host. */
+export function splitAddress(scheme: string, rest: string): AddressParts {
+  // Browsers read a web address with any number of slashes before its host.
+  const address = rest.slice(isWebScheme(scheme) ? rest.search(/[^/\\]|$/) : 2);
+  const authority = address.split(/[/?#\\]/, 1)[0] ?? '';
+  const at = authority.lastIndexOf('@');
+  return {
+    userInfo: authority.slice(0, Math.max(at, 0)),
+    ...splitPort(authority.slice(at + 1)),
+    pathPart: address.slice(authority.length),
+  };
+}
+
+function splitPort(hostAndPort: string): Pick<AddressParts, 'hostText' | 'port'> {
+  if (hostAndPort.startsWith('[')) {
+    // The colons of an IPv6 address stand in its brackets.
+    const end = hostAndPort.indexOf(']') + 1 || hostAndPort.length;
+    const port = hostAndPort[end] === ':' ? readPort(hostAndPort.slice(end + 1)) : null;
+    return { hostText: hostAndPort.slice(0, end), port };
+  }
+  const colon = hostAndPort.lastIndexOf(':');
+  const portText = hostAndPort.slice(colon + 1);
+  if (colon < 0 || !/^\p{N}*$/u.test(portText)) return { hostText: hostAndPort, port: null };
+  return { hostText: hostAndPort.slice(0, colon), port: readPort(portText) };
+}
+
+/** As text where a number would lose digits; null for what is no port. */
+function readPort(text: string): AddressParts['port'] {
+  if (!/^[+-]?\d{1,20}$/.test(text)) return null;
+  const value = BigInt(text.replace('+', ''));
+  if (BigInt.asIntN(64, value) !== value) return null;
+  return Number.isSafeInteger(Number(value)) ? Number(value) : String(value);
+}

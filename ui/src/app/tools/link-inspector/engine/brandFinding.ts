@@ -1,0 +1,158 @@
+/** Whether a site belongs to a brand, or passes itself off as one. */
+import { type Concern, concernRank, type LinkFinding } from '../../findings/findings.ts';
+import { type BrandRecord, BrandTable } from './brands.ts';
+import { CHEAP_ENDINGS } from './endings.ts';
+import { linkFinding } from './linkFinding.ts';
+import { lookalikeSkeleton } from './lookalikes.ts';
+import { firstLabel, looksRandomName, nameTokens } from './names.ts';
+import type { SuffixMatch } from './publicSuffixList.ts';
+import { DELIVERY_WORDS, SIGN_IN_WORDS } from './scamWords.ts';
+import { graphemes, hasFewerGraphemes, isAlphabetic, pathWords } from './text.ts';
+
+/** A site that somebody registered. */
+export type OwnedSite = SuffixMatch & { owner: string };
+
+const isLong = (keyword: string): boolean => keyword.length >= 6;
+const lastLabel = (name: string): string => name.slice(name.lastIndexOf('.') + 1);
+
+export function brandFinding(site: OwnedSite, subdomains: readonly string[], pathPart: string): LinkFinding | null {
+  const { owner } = site;
+  const official = BrandTable.find((brand) => isOfficialBrandDomain(brand, site));
+  if (official) {
+    const [title, detail] = official.government
+      ? (['titleOfficialGovernment', 'detailOfficialGovernment'] as const)
+      : (['titleOfficial', 'detailOfficial'] as const);
+    const args = { brand: official.name, owner };
+    return linkFinding('brand', 'reassuring', 'badge-check', { title, detail, args });
+  }
+  const address = readAddress(site, subdomains, pathPart);
+  let worst: LinkFinding | null = null;
+  for (const brand of BrandTable) {
+    for (const keyword of brand.keywords) {
+      for (const finding of imitations(brand, keyword, address)) {
+        if (!worst || concernRank(finding.concern) > concernRank(worst.concern)) worst = finding;
+      }
+    }
+  }
+  return worst;
+}
+
+export function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
+  if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
+    return true;
+  // Under a hosting company's ending, any customer of it can take the brand's name.
+  if (!brand.countryDomains || isPrivate || !brand.keywords.includes(firstLabel(owner))) return false;
+  const ending = lastLabel(suffix);
+  return isAlphabetic(ending) && graphemes(ending).length === 2;
+}
+
+interface Address {
+  owner: string;
+  ownerName: string;
+  ownerTokens: readonly string[];
+  subdomainTokens: ReadonlySet<string>;
+  /** Without their hyphens. */
+  subdomains: readonly string[];
+  /** Every token of the name, those of the owner first, as it looks at a glance. */
+  looks: readonly { token: string; skeleton: string }[];
+  words: readonly string[];
+  asksToSignIn: boolean;
+  isSuspicious: boolean;
+}
+
+/** They hold a brand's name by chance, or are one letter away from it. */
+const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf/g;
+const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
+
+function readAddress({ owner, suffix }: OwnedSite, labels: readonly string[], pathPart: string): Address {
+  const ownerName = withoutOrdinaryWords(firstLabel(owner));
+  const subdomains = labels.map(withoutOrdinaryWords);
+  const ownerTokens = nameTokens(ownerName);
+  const subdomainTokens = new Set(subdomains.flatMap(nameTokens));
+  const words = pathWords(pathPart);
+  const asksToSignIn = words.some((word) => SIGN_IN_WORDS.has(word));
+  return {
+    owner,
+    ownerName: ownerName.replaceAll('-', ''),
+    ownerTokens,
+    subdomainTokens,
+    subdomains: subdomains.map((label) => label.replaceAll('-', '')),
+    looks: [...new Set([...ownerTokens, ...subdomainTokens])]
+      .filter((token) => !hasFewerGraphemes(token, 2))
+      .map((token) => ({ token, skeleton: lookalikeSkeleton(token) })),
+    words,
+    asksToSignIn,
+    isSuspicious:
+      CHEAP_ENDINGS.has(lastLabel(suffix)) ||
+      ownerTokens.some((token) => SIGN_IN_WORDS.has(token) || DELIVERY_WORDS.has(token)) ||
+      looksRandomName(ownerName) ||
+      asksToSignIn,
+  };
+}
+
+/** The ways in which an address may borrow a brand's keyword, the most telling first. */
+function* imitations(brand: BrandRecord, keyword: string, address: Address): Generator<LinkFinding> {
+  if (brand.common && !address.isSuspicious) return;
+  const { owner, ownerTokens } = address;
+  const names = { brand: brand.name, owner };
+  const strength: Concern = brand.common ? 'warning' : 'danger';
+
+  const isInFront =
+    address.subdomainTokens.has(keyword) ||
+    (isLong(keyword) && address.subdomains.some((label) => label.includes(keyword)));
+  if (isInFront) {
+    const texts = { title: 'titleImitates', detail: 'detailImitates' } as const;
+    yield linkFinding('brand', strength, 'drama', { ...texts, args: { ...names, keyword } });
+  }
+
+  if (ownerTokens.includes(keyword) || (isLong(keyword) && address.ownerName.includes(keyword))) {
+    const texts = { title: 'titleUsesName', detail: 'detailUsesName' } as const;
+    yield linkFinding('brand', 'warning', 'drama', { ...texts, args: { ...names, keyword } });
+  }
+
+  const skeleton = skeletonOf(keyword);
+  const lookalike = address.looks.find((look) => look.skeleton === skeleton && look.token !== keyword);
+  if (lookalike) {
+    const texts = { title: 'titleLooksLike', detail: 'detailLooksLike' } as const;
+    yield linkFinding('brand', strength, 'drama', { ...texts, args: { ...names, keyword, token: lookalike.token } });
+  }
+
+  const typo =
+    brand.typos &&
+    !brand.common &&
+    isLong(keyword) &&
+    ownerTokens.find((token) => graphemeEditDistance(token, keyword) === 1);
+  if (typo) {
+    const texts = { title: 'titleLooksLike', detail: 'detailTypo' } as const;
+    yield linkFinding('brand', 'warning', 'drama', { ...texts, args: { ...names, keyword, token: typo } });
+  }
+
+  if (address.asksToSignIn && address.words.includes(keyword)) {
+    const texts = { title: 'titleSignIn', detail: 'detailSignIn' } as const;
+    yield linkFinding('brand', 'warning', 'drama', { ...texts, args: names });
+  }
+}
+
+const skeletons = new Map<string, string>();
+function skeletonOf(keyword: string): string {
+  const skeleton = skeletons.get(keyword) ?? lookalikeSkeleton(keyword);
+  skeletons.set(keyword, skeleton);
+  return skeleton;
+}
+
+/** How many letters were added, left out or changed; 2 stands for anything that is clearly further away. */
+export function graphemeEditDistance(a: string, b: string): number {
+  const [from, to] = [graphemes(a), graphemes(b)];
+  if (Math.abs(from.length - to.length) > 1) return 2;
+  let row = to.map((_, at) => at + 1);
+  for (const [line, letter] of from.entries()) {
+    const next: number[] = [];
+    for (const [at, other] of to.entries()) {
+      const before = at === 0 ? line : (row[at - 1] ?? 0);
+      const left = at === 0 ? line + 1 : (next[at - 1] ?? 0);
+      next.push(Math.min(before + (letter === other ? 0 : 1), left + 1, (row[at] ?? 0) + 1));
+    }
+    row = next;
+  }
+  return row.at(-1) ?? from.length;
+}

@@ -1,0 +1,132 @@
+/**
+ * The names that scam sites like to pass for, and the sites that those brands really own. A wrong site here calls a
+ * stranger's page genuine: one that is only probably theirs is left out, and so is one where anybody can make pages.
+ */
+
+export interface BrandRecord {
+  /** As the findings name it. */
+  name: string;
+  /** The words that stand for the brand in other people's site names. */
+  keywords: readonly string[];
+  /** Registered names; one that begins with "." stands for every name under it. */
+  domains: readonly string[];
+  /** The keyword with the ending of any country is the brand's own site. */
+  countryDomains: boolean;
+  /** A name that is one letter away from a long keyword is a typo of it. */
+  typos: boolean;
+  /** The keyword is also an ordinary word, or a few letters that many names hold. */
+  common: boolean;
+  government: boolean;
+}
+
+type BrandOptions = Partial<Pick<BrandRecord, 'countryDomains' | 'typos' | 'common' | 'government'>>;
+
+/** Keywords and domains are separated by blanks. */
+function makeBrandRecord(name: string, keywords: string, domains: string, options: BrandOptions = {}): BrandRecord {
+  const words = (text: string) => text.split(/\s+/).filter(Boolean);
+  const defaults = { countryDomains: false, typos: true, common: false, government: false };
+  return { name, keywords: words(keywords), domains: words(domains), ...defaults, ...options };
+}
+
+const anyCountry = { countryDomains: true };
+const noTypos = { typos: false };
+const common = { common: true };
+
+/** The first record that a site belongs to names its owner; among equal suspicions the first counts. */
+export const BrandTable: readonly BrandRecord[] = [
+  makeBrandRecord(
+    'Apple',
+    'apple icloud appleid itunes',
+    `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
+    apple-cloudkit.com`,
+    { ...anyCountry, ...noTypos },
+  ),
+  makeBrandRecord(
+    'Microsoft',
+    'microsoft office365 onedrive hotmail microsoftonline xbox',
+    `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
+    microsoft365.com cloud.microsoft windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
+    onedrive.com visualstudio.com 1drv.ms aka.ms`,
+    anyCountry,
+  ),
+  makeBrandRecord('Microsoft', 'outlook sharepoint', 'outlook.com sharepoint.com office.com live.com', common),
+  makeBrandRecord(
+    'Google',
+    'google gmail googledrive',
+    `google.com google.org gmail.com googlemail.com goo.gl g.co blog.google gstatic.com android.com
+    chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com
+    doubleclick.net`,
+    anyCountry,
+  ),
+  makeBrandRecord('YouTube', 'youtube', 'youtube.com youtu.be youtube-nocookie.com ytimg.com', anyCountry),
+  makeBrandRecord('WhatsApp', 'whatsapp', 'whatsapp.com whatsapp.net wa.me'),
+  makeBrandRecord(
+    'Facebook',
+    'facebook',
+    'facebook.com facebook.net fb.com fb.me fb.watch fbcdn.net messenger.com m.me meta.com',
+  ),
+  makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagr.am'),
+  makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com lnkd.in licdn.com'),
+  makeBrandRecord('X (Twitter)', 'twitter', 'x.com twitter.com t.co twimg.com'),
+  makeBrandRecord('TikTok', 'tiktok', 'tiktok.com tiktokcdn.com tiktokv.com'),
+  makeBrandRecord('Telegram', 'telegram', 'telegram.org telegram.me t.me'),
+  makeBrandRecord('Netflix', 'netflix', 'netflix.com nflxext.com nflxvideo.net', anyCountry),
+  makeBrandRecord('Spotify', 'spotify', 'spotify.com spoti.fi scdn.co'),
+  makeBrandRecord(
+    'Amazon',
+    'amazon amzn',
+    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com
+    media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com`,
+    anyCountry,
+  ),
+  makeBrandRecord('eBay', 'ebay', 'ebay.com', anyCountry),
+  makeBrandRecord('PayPal', 'paypal', 'paypal.com paypal.me paypalobjects.com', anyCountry),
+  makeBrandRecord('Revolut', 'revolut', 'revolut.com revolut.me'),
+  makeBrandRecord('N26', 'n26', 'n26.com', { ...noTypos, ...common }),
+  makeBrandRecord('Dropbox', 'dropbox', 'dropbox.com dropboxstatic.com db.tt'),
+  makeBrandRecord('DocuSign', 'docusign', 'docusign.com docusign.net'),
+  makeBrandRecord('Adobe', 'adobe', 'adobe.com adobelogin.com acrobat.com photoshop.com', noTypos),
+  makeBrandRecord('Steam', 'steampowered steamcommunity', 'steampowered.com steamcommunity.com steamstatic.com'),
+  makeBrandRecord('Coinbase', 'coinbase', 'coinbase.com'),
+  makeBrandRecord('Binance', 'binance', 'binance.com', noTypos),
+  makeBrandRecord('MetaMask', 'metamask', 'metamask.io'),
+  makeBrandRecord('Ledger', 'ledger', 'ledger.com', { ...noTypos, ...common }),
+  makeBrandRecord('DHL', 'dhl', 'dhl.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord('UPS', 'ups', 'ups.com', { ...noTypos, ...common }),
+  makeBrandRecord('FedEx', 'fedex', 'fedex.com', noTypos),
+  makeBrandRecord('USPS', 'usps', 'usps.com', noTypos),
+  makeBrandRecord('DPD', 'dpd', 'dpd.com', { ...anyCountry, ...noTypos, ...common }),
+  makeBrandRecord('GLS', 'gls', 'gls-group.com gls-group.eu gls-pakete.de gls-italy.com gls-spain.es', {
+    ...anyCountry,
+    ...noTypos,
+    ...common,
+  }),
+  makeBrandRecord('CTT', 'ctt', 'ctt.pt', { ...noTypos, ...common }),
+  makeBrandRecord('Portal das Finanças', 'portaldasfinancas efatura', 'portaldasfinancas.gov.pt', noTypos),
+  makeBrandRecord('Segurança Social', 'segsocial segurancasocial', 'seg-social.pt', noTypos),
+  makeBrandRecord('the Portuguese government', '', '.gov.pt', { ...noTypos, government: true }),
+  makeBrandRecord('Via Verde', 'viaverde', 'viaverde.pt'),
+  makeBrandRecord('MB WAY', 'mbway', 'mbway.pt multibanco.pt sibs.com', noTypos),
+  makeBrandRecord('Caixa Geral de Depósitos', 'caixadirecta', 'cgd.pt'),
+  makeBrandRecord('Caixa Geral de Depósitos', 'cgd', 'cgd.pt', { ...noTypos, ...common }),
+  makeBrandRecord('Millennium bcp', 'millenniumbcp', 'millenniumbcp.pt'),
+  makeBrandRecord('Novo Banco', 'novobanco', 'novobanco.pt'),
+  makeBrandRecord('Santander', 'santander', 'santander.com santander.co.uk', anyCountry),
+  makeBrandRecord('BPI', 'bancobpi', 'bancobpi.pt', noTypos),
+  makeBrandRecord('Montepio', 'montepio', 'montepio.pt bancomontepio.pt'),
+  makeBrandRecord('Crédito Agrícola', 'creditoagricola', 'creditoagricola.pt'),
+  makeBrandRecord('ActivoBank', 'activobank', 'activobank.pt'),
+  makeBrandRecord('Vodafone', 'vodafone', 'vodafone.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord('MEO', 'meo', 'meo.pt', { ...noTypos, ...common }),
+  makeBrandRecord('NOS', 'nos', 'nos.pt', { ...noTypos, ...common }),
+  makeBrandRecord('EDP', 'edp', 'edp.com edp.pt', { ...noTypos, ...common }),
+  makeBrandRecord('Galp', 'galp', 'galp.com galp.pt', noTypos),
+  makeBrandRecord('Halvercrest', 'halvercrest', ownSite()),
+];
+
+/** The host of the maker's web site, which the installation names, and every name above it. */
+function ownSite(): string {
+  const site = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE ?? '';
+  const labels = URL.canParse(site) ? new URL(site).hostname.split('.') : [];
+  return labels.map((_, at) => labels.slice(at).join('.')).join(' ');
+}

@@ -1,0 +1,144 @@
+/** Finds the links in what somebody pasted: one link, or a whole message. */
+import { BrandTable } from './brands.ts';
+import { FILE_LIKE_ENDINGS } from './endings.ts';
+import type { PublicSuffixList } from './publicSuffixList.ts';
+import { hasLinkScheme } from './schemes.ts';
+import { SHORTENER_HOSTS } from './shorteners.ts';
+import { hasFewerGraphemes, isAll, isAlphabetic, isMixedCase } from './text.ts';
+
+const OPENING_MARKS = '([{<"\'\u00ab\u201c\u2018';
+const CLOSING_MARKS = '.,;:!?)]}>"\'\u00bb\u201d\u2019';
+
+/** Each once, in the order of the text, but those without a scheme last. */
+export function extractLinks(text: string, list: PublicSuffixList): string[] {
+  const words = splitWords(text);
+  // Most words of a long message need no second look.
+  const suspects = words.filter((word) => /[.:]/.test(word));
+  const tokens = suspects.map(trimLinkToken).filter(Boolean);
+  let links = tokens.filter(hasLinkScheme);
+  const bare = findBareHosts(
+    suspects.filter((word) => !hasLinkScheme(trimLinkToken(word))),
+    list,
+  );
+  // Beside a full link, "report.zip" is more likely a file.
+  links.push(...(links.length === 0 ? bare : bare.filter((link) => !isLikeFile(link))));
+  if (links.length === 0 && tokens.length === 1) {
+    const isAlone = words.filter(trimLinkToken).length === 1;
+    links = isAlone ? tokens.filter(isLoneHostToken) : [];
+  }
+  const seen = new Set<string>();
+  return links.filter((link) => seen.size !== seen.add(link.normalize('NFC')).size);
+}
+
+/**
+ * Mail programs write a link as "your bank <https://...>", chats as "[your bank](https://...)". Where it leads goes
+ * before what it says.
+ */
+function splitWords(text: string): string[] {
+  const words = text.replace(/\]\((?=https?:)/gi, ' <').split(/[\s\x85]+|(?=<https?:)/i);
+  for (const [at, word] of words.entries()) {
+    if (at > 0 && /^<https?:/i.test(word)) words.splice(at - 1, 2, word, words[at - 1] ?? '');
+  }
+  return words;
+}
+
+const isLikeFile = (link: string): boolean =>
+  FILE_LIKE_ENDINGS.has(hostPart(link).split('.').at(-1)?.toLowerCase() ?? '');
+
+/** Takes off the brackets, quotes and stops that the sentence has put around a link, but none that belong to it. */
+function trimLinkToken(token: string): string {
+  let [start, end] = [0, token.length];
+  while (start < end && OPENING_MARKS.includes(token.charAt(start))) start++;
+  while (start < end && OPENING_MARKS.includes(token.charAt(end - 1))) end--;
+  return trimClosingMarks(token.slice(start, end));
+}
+
+function trimClosingMarks(token: string): string {
+  let end = token.length;
+  let surplus = count(token, ')') - count(token, '(');
+  while (end > 0 && CLOSING_MARKS.includes(token.charAt(end - 1))) {
+    if (token.charAt(end - 1) === ')' && surplus-- <= 0) break;
+    end--;
+  }
+  return token.slice(0, end);
+}
+
+const count = (text: string, character: string): number => text.split(character).length - 1;
+
+/** Site names without a scheme, such as "example.com/offer". */
+function findBareHosts(words: readonly string[], list: PublicSuffixList): string[] {
+  const links = scanBareDomains(words.join(' '), list);
+  const hosts = new Set(links.map((link) => hostPart(link).toLowerCase()));
+  let found = links.join('\n').toLowerCase();
+  for (const token of words.map(trimLinkToken)) {
+    if (!isBareHostToken(token, list)) continue;
+    const host = hostPart(token).toLowerCase();
+    if (hosts.has(host) || found.includes(host)) continue;
+    links.push(token);
+    hosts.add(host);
+    found += `\n${token.toLowerCase()}`;
+  }
+  return links;
+}
+
+const hostPart = (token: string): string => token.split(/[/?#]/, 1)[0] ?? '';
+
+const LETTERS = String.raw`\p{L}\p{M}\p{N}`;
+const BARE_DOMAIN = new RegExp(
+  String.raw`(?<![${LETTERS}_.@-])[${LETTERS}-]+(?:\.[${LETTERS}-]+)+(?::\d+)?(?:[/?#][^\s\x85]*)?`,
+  'gu',
+);
+
+function scanBareDomains(text: string, list: PublicSuffixList): string[] {
+  return Array.from(blankOutMail(text).matchAll(BARE_DOMAIN), ({ index, 0: match }) =>
+    trimClosingMarks(text.slice(index, index + match.length)),
+  ).filter((candidate) => isBareDomain(candidate, list));
+}
+
+function isBareDomain(candidate: string, list: PublicSuffixList): boolean {
+  const host = candidate.split(/[:/?#]/, 1)[0] ?? '';
+  const labels = host.split('.');
+  const ending = labels.at(-1) ?? '';
+  if (!isAlphabetic(ending) || !list.isTopLevelDomain(ending.toLowerCase())) return false;
+  // "end.So" is a missing blank rather than a site.
+  if (isMixedCase(candidate.split('/', 1)[0]?.split('.').at(-1) ?? '')) return false;
+  const isShort = labels.length === 2 && candidate === host && hasFewerGraphemes(labels[0] ?? '', 3);
+  return !isShort || isKnownShortHost(host.toLowerCase());
+}
+
+const isKnownShortHost = (host: string): boolean =>
+  SHORTENER_HOSTS.has(host) || BrandTable.some(({ domains }) => domains.includes(host));
+
+const MAIL_DOMAIN = new RegExp(String.raw`@[${LETTERS}-]+(?:\.[${LETTERS}-]+)+`, 'gu');
+const MAILBOX = /[\p{L}\p{M}\p{N}._%+-]/u;
+
+/** Mail addresses become blanks, and everything else keeps its place. */
+function blankOutMail(text: string): string {
+  let blanked = '';
+  for (const { index, 0: domain } of text.matchAll(MAIL_DOMAIN)) {
+    // Read backwards from the "@": a search for the mailbox itself would try every place of a long word anew.
+    let start = index;
+    while (start > blanked.length && MAILBOX.test(text.charAt(start - 1))) start--;
+    if (start === index) continue;
+    const end = index + domain.length;
+    blanked += text.slice(blanked.length, start) + ' '.repeat(end - start);
+  }
+  return blanked + text.slice(blanked.length);
+}
+
+function isBareHostToken(token: string, list: PublicSuffixList): boolean {
+  const host = hostPart(token);
+  const labels = host.split('.');
+  const ending = labels.at(-1) ?? '';
+  if (labels.length < 2 || token.includes('@') || !list.isTopLevelDomain(ending.toLowerCase())) return false;
+  if (!isAlphabetic(ending) || isMixedCase(ending)) return false;
+  if (!labels.every((label) => isAll(/^[\p{Alphabetic}\p{N}-]+$/u, label))) return false;
+  return !(token === host && hasFewerGraphemes(labels.at(-2) ?? '', 3));
+}
+
+/** Nothing else was pasted, so that anything like a name with a dot is meant as a site. */
+function isLoneHostToken(token: string): boolean {
+  const pieces = token.split('.').filter(Boolean);
+  const ending = pieces.at(-1) ?? '';
+  return pieces.length >= 2 && !hasFewerGraphemes(ending, 2) && isAlphabetic(ending) && !token.includes('@');
+}

@@ -1,0 +1,238 @@
+import { describe, expect, test } from 'vitest';
+import listText from '../../../../../assets/public_suffix_list.dat?raw';
+import { extractLinks } from './extractLinks.ts';
+import { inspectLinkText } from './linkReport.ts';
+import type { LinkPlatform } from './path.ts';
+import { parsePublicSuffixList } from './publicSuffixList.ts';
+
+const publicSuffixList = parsePublicSuffixList(listText);
+
+function inspect(text: string, platform: LinkPlatform = 'linux') {
+  const report = inspectLinkText(text, { publicSuffixList, platform });
+  if (!report) throw new Error(`no link in ${text}`);
+  return report;
+}
+const finding = (text: string, id: string, platform?: LinkPlatform) =>
+  inspect(text, platform).findings.find((found) => found.id === id);
+/** Such as "danger titleMixed". */
+function judged(text: string, id: string, platform?: LinkPlatform) {
+  const found = finding(text, id, platform);
+  return found && `${found.concern} ${found.titleKey.split('.').at(-1)}`;
+}
+
+describe('the links of a text', () => {
+  test.each([
+    ['', []],
+    [' \n ', []],
+    ['Write to jane.doe@example.com', []],
+    ['Nothing here. So long, and e.g. this', []],
+    ['See example.com.', ['example.com']],
+    ['(see https://example.com/a_(b)), or', ['https://example.com/a_(b)']],
+    ['“https://a.example/x”, https://b.example.', ['https://a.example/x', 'https://b.example']],
+    ['example.com and shop.example.co.uk/offer?x=1!', ['example.com', 'shop.example.co.uk/offer?x=1']],
+    ['short: t.co or bit.ly/abc, not a.bc or ab.de', ['t.co', 'bit.ly/abc']],
+    ['ab.de', ['ab.de']],
+    ['done.So we go', []],
+    ['done.So', ['done.So']],
+    ['https://caf\u00e9.example https://cafe\u0301.example', ['https://caf\u00e9.example']],
+    ['C:\\Windows note: host.example:80', []],
+    ['mailto:a@b.example', ['mailto:a@b.example']],
+    ['a@b.com_c@d.com, example.com', ['example.com']],
+    ['Pay at fee.top, see https://a.example', ['https://a.example', 'fee.top']],
+    ['See https://a.example and open report.zip', ['https://a.example']],
+    // Where a link leads comes before what it says.
+    ['https://a.example<https://b.example/x>.', ['https://b.example/x', 'https://a.example']],
+    [
+      '[https://a.example](https://b.example), my site <https://c.example>',
+      ['b', 'a', 'c'].map((name) => `https://${name}.example`),
+    ],
+    ['http:\\\\a@b.example', ['http:\\\\a@b.example']],
+    ['https://', []],
+  ])('%s', (text, links) => expect(extractLinks(text, publicSuffixList)).toEqual(links));
+
+  test('a paste of 100,000 characters takes no time to speak of, whatever it holds', () => {
+    const started = performance.now();
+    for (const part of ['a.', 'a-', 'a@', '汉', 'site.com ', 'é.']) {
+      const paste = part.repeat(100_000 / part.length);
+      inspectLinkText(paste, { publicSuffixList });
+      inspectLinkText(`https://${paste}`, { publicSuffixList });
+      inspectLinkText(`https://a.example/?u=https://b.example/${paste}`, { publicSuffixList });
+    }
+    // A picture takes 17 ms. The limit leaves room for a busy machine; what is quadratic takes minutes.
+    expect(performance.now() - started).toBeLessThan(3000);
+  });
+});
+
+test('a link that bears a warning goes before the real site that a scam names', () => {
+  const report = inspect('PayPal, https://www.paypal.com: pay at https://fee.example or paypal.evil.com');
+  expect(report).toMatchObject({ owner: 'evil.com', otherLinks: 2 });
+  expect(inspect('https://a.example http://b.example').owner).toBe('a.example');
+});
+
+describe('the parts of a link', () => {
+  test('a bare name counts as https', () => {
+    expect(inspect('Go to www.shop.example.co.uk/a now, or to other.com')).toMatchObject({
+      link: 'https://www.shop.example.co.uk/a',
+      scheme: 'https',
+      host: 'www.shop.example.co.uk',
+      asciiHost: null,
+      owner: 'example.co.uk',
+      ownerPrefix: 'www.shop.',
+      otherLinks: 1,
+      verdict: 'info',
+    });
+  });
+
+  test.each([
+    ['https://BÜCHER.example/', 'bücher.example', 'xn--bcher-kva.example'],
+    ['https://xn--bcher-kva.example', 'bücher.example', 'xn--bcher-kva.example'],
+    ['https://a\u3002example\uff0ecom', 'a.example.com', null],
+    ['https://ex%61mple.com./', 'example.com', null],
+    ['https://[2001:DB8::1]:8443/', '[2001:db8::1]', null],
+    // Browsers skip further slashes, invisible characters and the dress of letters.
+    ['https:///bad.example', 'bad.example', null],
+    ['http://\\/bad.example', 'bad.example', null],
+    ['https://bad\u00ad.ex\u2060ample', 'bad.example', null],
+    ['https://𝐛𝐚𝐝.ⓔxample', 'bad.example', null],
+    ['https://\u202emoc.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
+    ['https://xn--moc-4q0a.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
+    ['https://bu\u0308cher.example/', 'bücher.example', 'xn--bcher-kva.example'],
+  ])('%s leads to %s', (link, host, asciiHost) => expect(inspect(link)).toMatchObject({ host, asciiHost }));
+
+  test.each([
+    ['https://a.example:443/', undefined],
+    ['http://a.example:443/', 443],
+    ['https://a.example:/', undefined],
+    ['https://[::1]:8080/', 8080],
+    ['https://a.example:9007199254740993/', '9007199254740993'],
+    ['https://a.example:99999999999999999999/', undefined],
+  ])('%s has the unusual port %s', (link, port) => expect(finding(link, 'port')?.args.port).toBe(port));
+
+  test('what a browser cannot open has no address to open', () => {
+    expect(inspect('https://bücher.example/ä').openable).toBe('https://xn--bcher-kva.example/ä');
+    expect(inspect('https://a b'.replace(' ', '<')).openable).toBeNull();
+    expect(inspect('mailto:a@b.example?subject=x').openable).toBe('mailto:a@b.example?subject=x');
+  });
+});
+
+describe('what a link does', () => {
+  test.each([
+    ['https://a.example', 'https', 'info title'],
+    ['http://a.example', 'http', 'notice title'],
+    ['itms-services://?action=x', 'appInstall', 'danger title'],
+    ['file:///etc/passwd', 'file', 'danger title'],
+    ['sftp://a.example', 'ftp', 'notice title'],
+    ['zoommtg://a.example', 'appScheme', 'notice title'],
+    ['about:blank', 'appScheme', 'notice title'],
+    ['javascript:alert(1)', 'script', 'danger title'],
+    ['javascript://a.example/%0aalert(1)', 'script', 'danger title'],
+    ['data:text/html,x', 'data', 'danger title'],
+    ['telprompt:123', 'tel', 'info title'],
+    ['smsto:123', 'sms', 'info title'],
+    ['bitcoin:abc?amount=1', 'crypto', 'warning title'],
+    ['https://a.example/x/Setup.EXE?y=1', 'download', 'notice titleProgramElsewhere'],
+    ['https://a.example/x.deb', 'download', 'warning titleProgramHere'],
+    ['https://a.example/x.jar', 'download', 'warning titleProgramHere'],
+    ['https://a.example/x.zip', 'download', 'notice titleArchive'],
+    ['https://a.example/vpn%2Emobileconfig', 'profile', 'danger title'],
+    [`https://a.example/${'%41'.repeat(3)}${'a'.repeat(15)}`, 'encodedPath', 'notice title'],
+    [`https://a.example/${'%41'.repeat(2)}${'a'.repeat(18)}`, 'encodedPath', undefined],
+  ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
+
+  test('the target is shown as it is meant, or as it stands when it is garbled', () => {
+    expect(finding('mailto:jane%40a.example?subject=hi', 'mailto')?.args.target).toBe('jane@a.example');
+    expect(finding('mailto:jane%4?subject=hi', 'mailto')?.args.target).toBe('jane%4?subject=hi');
+  });
+
+  test('programs are told apart by the system', () => {
+    expect(finding('https://a.example/x.jar', 'download', 'mac')?.args).toEqual({ system: 'Windows' });
+    expect(judged('https://a.example/x.ipa', 'download', '')).toBe('warning titleIpa');
+    expect(judged('https://a.example/x.exe', 'download', '')).toBe('notice titleProgram');
+  });
+});
+
+describe('whose site it is', () => {
+  test.each([
+    // A brand's own
+    ['https://www.paypal.com/signin', 'brand', 'reassuring titleOfficial'],
+    ['https://www.google.com.br', 'brand', 'reassuring titleOfficial'],
+    ['https://www.sns.gov.pt', 'brand', 'reassuring titleOfficialGovernment'],
+    ['https://paypal.com@evil.example', 'brand', undefined],
+    // Anybody can take the name under a hosting company's ending.
+    ['https://paypal.co.nl', 'brand', 'warning titleUsesName'],
+    ['https://paypal.dhl-hub.com', 'brand', 'danger titleImitates'],
+    ['https://my-paypal-account.example.com', 'brand', 'danger titleImitates'],
+    ['https://secure-netflix.com', 'brand', 'warning titleUsesName'],
+    ['https://paypa1.com', 'brand', 'danger titleLooksLike'],
+    ['https://rnicrosoft.com', 'brand', 'danger titleLooksLike'],
+    ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
+    ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
+    ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
+    ['https://revolution.example.com', 'brand', undefined],
+    ['https://nos.nl', 'brand', undefined],
+    ['https://gis.example.com', 'brand', undefined],
+    ['https://ups.a.example', 'brand', undefined],
+    ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
+    // Built like a scam site's name
+    ['https://pagamentos-seur.com', 'scamName', 'warning title'],
+    ['https://delivery-pt.com', 'scamName', 'warning title'],
+    ['https://delivery-zq.com', 'scamName', undefined],
+    ['https://alfandegacorreio.com', 'scamName', 'warning title'],
+    ['https://alfandegas.com', 'scamName', undefined],
+    ['https://x1c2v3b4n.com', 'randomName', 'notice title'],
+    ['https://xcvbn.com/login', 'randomName', 'warning title'],
+    ['https://xcvb.com', 'randomName', undefined],
+    // Where it stands
+    ['https://jane.github.io', 'platform', 'notice title'],
+    ['https://www.tax.service.gov.uk', 'platform', undefined],
+    ['https://bit.ly/abc', 'shortener', 'notice title'],
+    ['https://a.b.c.d.example.com', 'deep', 'notice title'],
+    ['https://a.b.c.example.com', 'deep', undefined],
+    ['https://invoice.zip', 'fileEnding', 'warning title'],
+    ['https://cheap.xyz', 'cheapEnding', 'notice title'],
+    // No name at all
+    ['https://8.8.8.8', 'ip', 'warning title'],
+    ['https://2130706433', 'ip', 'warning titleDisguised'],
+    ['https://192.168.1.1', 'local', 'notice title'],
+    ['https://printer.local', 'local', 'notice title'],
+    // Disguises
+    ['https://paypal.com@1.2.3.4', 'userinfo', 'danger title'],
+    ['https://paypal.com\u2215login.evil.example', 'fakeSlash', 'danger title'],
+    ['https://%65vil.example', 'encodedHost', 'notice title'],
+    ['https://\u0440\u0430\u0443.com', 'idn', 'danger titleLookalike'],
+    ['https://p\u0430ypal.com', 'idn', 'danger titleMixed'],
+    ['https://\u03c9\u03c8.com', 'idn', 'info title'],
+    ['https://abc\u6c49.com', 'idn', 'info title'],
+  ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
+
+  test('a brand that is also an owner of short links is both', () => {
+    const { isShortened, findings } = inspect('https://t.co/abc');
+    expect(isShortened).toBe(true);
+    expect(findings.map(({ id }) => id)).toEqual(['shortener', 'brand', 'https']);
+  });
+});
+
+describe('links that pass on to others', () => {
+  const onward = (link: string) => `https://a.example/?x=1&u=${encodeURIComponent(link)}`;
+
+  test('the destination is judged too', () => {
+    const report = inspect(onward(encodeURIComponent('https://paypal.com@1.2.3.4/')));
+    expect(report.destination).toMatchObject({ host: '1.2.3.4', verdict: 'danger' });
+    expect(report.verdict).toBe('danger');
+    expect(report.findings.find(({ id }) => id === 'passesOn')?.args).toEqual({ target: '1.2.3.4' });
+  });
+
+  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s is another site, too', (link) => {
+    expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
+  });
+
+  test('within one site nothing is passed on', () => {
+    expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
+  });
+
+  test('two links deep is far enough', () => {
+    const report = inspect(onward(onward(onward('https://d.example/')).replace('a.example', 'b.example')));
+    expect(report.destination?.destination).not.toBeNull();
+    expect(report.destination?.destination?.destination).toBeNull();
+  });
+});

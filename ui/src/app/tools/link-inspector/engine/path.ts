@@ -1,0 +1,89 @@
+/** What the part of an address after the site's name does. */
+import type { LinkFinding } from '../../findings/findings.ts';
+import { linkFinding } from './linkFinding.ts';
+import { graphemes, hasFewerGraphemes, percentDecoded } from './text.ts';
+
+/** The empty text where the system is not known. */
+export type LinkPlatform = 'windows' | 'mac' | 'linux' | '';
+
+/** The first system that knows an ending names the program. */
+const PROGRAM_ENDINGS = [
+  {
+    system: 'windows',
+    name: 'Windows',
+    endings: ['exe', 'msi', 'msix', 'appx', 'scr', 'bat', 'cmd', 'vbs', 'ps1', 'hta', 'jar'],
+  },
+  { system: 'linux', name: 'Linux', endings: ['sh', 'run', 'deb', 'rpm', 'appimage', 'jar'] },
+  { system: 'mac', name: 'macOS', endings: ['dmg', 'pkg'] },
+];
+
+export function pathFindings(pathPart: string, platform: LinkPlatform): LinkFinding[] {
+  const path = pathPart.split(/[?#]/, 1)[0] ?? '';
+  const findings = isMostlyEscapes(path) ? [linkFinding('encodedPath', 'notice', 'eye-off')] : [];
+  const file = percentDecoded(path).split('/').findLast(Boolean) ?? '';
+  const ending = file.includes('.') ? (file.split('.').findLast(Boolean) ?? '').toLowerCase() : '';
+  const download = downloadFinding(ending, platform);
+  return download ? [...findings, download] : findings;
+}
+
+/** Each escape takes three characters. */
+function isMostlyEscapes(path: string): boolean {
+  if (!path.includes('%') || hasFewerGraphemes(path, 25)) return false;
+  const characters = graphemes(path);
+  return (characters.filter((character) => character === '%').length * 3) / characters.length > 0.3;
+}
+
+function downloadFinding(ending: string, platform: LinkPlatform): LinkFinding | null {
+  switch (ending) {
+    case 'mobileconfig':
+      return linkFinding('profile', 'danger', 'cog');
+    case 'ipa':
+      return linkFinding('download', platform ? 'notice' : 'warning', 'app-window', {
+        title: 'titleIpa',
+        detail: 'detailIpa',
+      });
+    case 'apk':
+      return linkFinding('download', 'notice', 'app-window', { title: 'titleApk', detail: 'detailApk' });
+    case 'zip':
+    case 'rar':
+    case '7z':
+      return linkFinding('download', 'notice', 'file-archive', { title: 'titleArchive', detail: 'detailArchive' });
+    default:
+      return programFinding(ending, platform);
+  }
+}
+
+function programFinding(ending: string, platform: LinkPlatform): LinkFinding | null {
+  const makers = PROGRAM_ENDINGS.filter(({ endings }) => endings.includes(ending));
+  const [first] = makers;
+  if (!first) return null;
+  if (!platform)
+    return linkFinding('download', 'notice', 'monitor', { title: 'titleProgram', detail: 'detailProgram' });
+  if (makers.some(({ system }) => system === platform)) {
+    return linkFinding('download', 'warning', 'monitor', { title: 'titleProgramHere', detail: 'detailProgramHere' });
+  }
+  const args = { system: first.name };
+  const texts = { title: 'titleProgramElsewhere', detail: 'detailProgramElsewhere' } as const;
+  return linkFinding('download', 'notice', 'monitor', { ...texts, args });
+}
+
+const IGNORED_BY_BROWSERS = /[\t\n\r]/g;
+/** Where a page sends its visitor on, "//example.com" leads to another site as well, with slashes of either kind. */
+const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
+
+/** The link that this one carries in its query, and so may pass the visitor on to. */
+export function onwardLinkParameter(pathPart: string): string | null {
+  const query = pathPart
+    .slice(pathPart.indexOf('?') + 1)
+    .split('#')
+    .find(Boolean);
+  if (!pathPart.includes('?') || !query) return null;
+  for (const piece of query.split('&')) {
+    if (!piece.includes('=')) continue;
+    const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
+    // Often a link is encoded once more as it is passed on.
+    const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
+    if (TO_ANOTHER_SITE.test(value)) return value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
+  }
+  return null;
+}

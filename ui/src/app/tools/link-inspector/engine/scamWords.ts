@@ -1,0 +1,31 @@
+/** Words that scam sites build their names and addresses of, in English and Portuguese. */
+
+const words = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+
+export const DELIVERY_WORDS: ReadonlySet<string> = new Set(
+  words(`
+    delivery parcel package tracking track fee fees customs pay redelivery
+    encomenda encomendas entrega taxa taxas portes alfandega pagar multa
+  `),
+);
+
+export const SIGN_IN_WORDS: ReadonlySet<string> = new Set(
+  words(`
+    login signin logon verify verification account update secure security password wallet unlock confirm billing
+    suspended suspend recover recovery authenticate auth 2fa otp banking payment invoice refund
+    acesso entrar conta verificar atualizar actualizar confirmar pagamento reembolso fatura factura cartao senha
+  `),
+);
+
+/** In a site's own name. The short and common ones would catch honest names. */
+const TOO_COMMON_IN_NAMES: ReadonlySet<string> = new Set(['track', 'pay', 'fee', 'update']);
+export const SCAM_NAME_WORDS: ReadonlySet<string> = new Set([
+  ...[...DELIVERY_WORDS, ...SIGN_IN_WORDS].filter((word) => !TOO_COMMON_IN_NAMES.has(word)),
+  ...words('envio cliente apoio suporte support seguro segura portagem'),
+]);
+
+/** Long enough to stand out in a name that is written in one word. */
+export const LONG_SCAM_WORDS: readonly string[] = words(`
+  pagamento encomenda alfandega reembolso verificar atualizar actualizar confirmar
+  redelivery verification authenticate suspended
+`);

@@ -1,0 +1,94 @@
+/** Who runs the site behind a host, and what its name gives away. */
+import type { LinkFinding } from '../../findings/findings.ts';
+import { brandFinding } from './brandFinding.ts';
+import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS } from './endings.ts';
+import type { LinkHost } from './host.ts';
+import { type Ipv4Form, isPrivateIpv4, parseIpv4Forms } from './ipv4.ts';
+import { linkFinding } from './linkFinding.ts';
+import { idnFinding } from './lookalikes.ts';
+import { firstLabel, looksRandomName, scamWordInName } from './names.ts';
+import type { PublicSuffixList, SuffixMatch } from './publicSuffixList.ts';
+import { SIGN_IN_WORDS } from './scamWords.ts';
+import { SHORTENER_HOSTS } from './shorteners.ts';
+import { pathWords } from './text.ts';
+
+export interface Site {
+  /** The name that somebody registered; null for an address, a local name or a bare ending. */
+  owner: string | null;
+  /** The labels before the owner's name. */
+  subdomains: readonly string[];
+  findings: LinkFinding[];
+}
+
+export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixList): Site {
+  const findings: LinkFinding[] = [];
+  const nobodys: Site = { owner: null, subdomains: [], findings };
+  const address = parseIpv4Forms(host.rawLabels);
+  if (address || host.name.startsWith('[')) {
+    findings.push(ipHostFinding(host.name, address));
+    return nobodys;
+  }
+  if (/^localhost$|\.(local|lan|home\.arpa|internal|localhost)$/.test(host.name)) {
+    findings.push(localFinding());
+    return nobodys;
+  }
+  const match = list.match(host.labels);
+  if (!match) return nobodys;
+
+  const idn = idnFinding(host.labels, host.name, host.asciiName);
+  if (idn) findings.push(idn);
+  const { owner } = match;
+  const subdomains = owner ? host.labels.slice(0, -owner.split('.').length) : [];
+  const brand = owner ? brandFinding({ ...match, owner }, subdomains, pathPart) : null;
+  const isOfficial = brand?.concern === 'reassuring';
+  if (brand) findings.push(brand);
+  if (owner && !isOfficial) findings.push(...strangerFindings({ ...match, owner }, !brand, pathPart, list));
+  if (owner && SHORTENER_HOSTS.has(owner))
+    findings.push(linkFinding('shortener', 'notice', 'signpost', { args: { owner } }));
+  if (owner && subdomains.length >= 4)
+    findings.push(linkFinding('deep', 'notice', 'indent-increase', { args: { owner } }));
+  if (!isOfficial) findings.push(...endingFindings(host));
+  return { owner, subdomains, findings };
+}
+
+export function ipHostFinding(host: string, address: Ipv4Form | null): LinkFinding {
+  if (address?.disguised) {
+    const texts = { title: 'titleDisguised', detail: 'detailDisguised' } as const;
+    return linkFinding('ip', 'warning', 'binary', { ...texts, args: { address: address.octets.join('.') } });
+  }
+  if (address && isPrivateIpv4(address.octets)) return localFinding();
+  return linkFinding('ip', 'warning', 'binary', { args: { host } });
+}
+
+const localFinding = () => linkFinding('local', 'notice', 'router');
+
+/** For a site that is no known brand's own. */
+function strangerFindings(
+  { owner, suffix, isPrivate }: SuffixMatch & { owner: string },
+  mayBeScamName: boolean,
+  pathPart: string,
+  list: PublicSuffixList,
+): LinkFinding[] {
+  const findings: LinkFinding[] = [];
+  const word = mayBeScamName && scamWordInName(owner, list);
+  if (word) findings.push(linkFinding('scamName', 'warning', 'drama', { args: { owner, word } }));
+  if (looksRandomName(firstLabel(owner))) {
+    const asksToSignIn = pathWords(pathPart).some((text) => SIGN_IN_WORDS.has(text));
+    const [concern, detail] = asksToSignIn ? (['warning', 'detailSignIn'] as const) : (['notice', 'detail'] as const);
+    findings.push(linkFinding('randomName', concern, 'dice-5', { detail, args: { owner } }));
+  }
+  if (isPrivate && !isGovernment(suffix))
+    findings.push(linkFinding('platform', 'notice', 'users', { args: { suffix, owner } }));
+  return findings;
+}
+
+/** Such as service.gov.uk: the list has them among the platforms, but not anyone can make a site there. */
+const isGovernment = (suffix: string): boolean => /(^|\.)(my)?gov\.[a-z]+$/.test(suffix);
+
+function endingFindings({ name, labels }: LinkHost): LinkFinding[] {
+  const ending = labels.at(-1) ?? '';
+  if (FILE_LIKE_ENDINGS.has(ending)) {
+    return [linkFinding('fileEnding', 'warning', 'file-question', { args: { host: name, ending } })];
+  }
+  return CHEAP_ENDINGS.has(ending) ? [linkFinding('cheapEnding', 'notice', 'tag', { args: { ending } })] : [];
+}

@@ -1,0 +1,104 @@
+/** One text under inspection: what its address says, then what the checks add that take their time. */
+import type { LinkTrail, NameAnswer } from '../../../../../contract/index.ts';
+import { createStore } from '../../store.ts';
+import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
+import type { LinkPlatform } from './engine/path.ts';
+import type { PublicSuffixList } from './engine/publicSuffixList.ts';
+import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
+
+export interface LinkInspection {
+  /** Grows with every inspection: what belongs to one ends with it. */
+  id: number;
+  report: LinkReport | null;
+  /** The text held no link. */
+  foundNothing: boolean;
+  /** Whether the site's name exists; null where that is not asked. */
+  lookUp: NameAnswer | 'checking' | null;
+  isScoring: boolean;
+  /** The model's, from 0 to 1. */
+  score: number | null;
+  isFollowing: boolean;
+  trail: LinkTrail | null;
+  /** Of the trail's last address. */
+  finalReport: LinkReport | null;
+}
+
+/** What takes its time. Without the host, the last two are missing. */
+export interface LinkChecks {
+  loadPublicSuffixList(): Promise<PublicSuffixList | null>;
+  scoreLink(link: string): Promise<number | null>;
+  lookUpLinkHost?: ((host: string) => Promise<NameAnswer>) | undefined;
+  followLink?: ((link: string) => Promise<LinkTrail>) | undefined;
+}
+
+const NOTHING: Omit<LinkInspection, 'id'> = {
+  report: null,
+  foundNothing: false,
+  lookUp: null,
+  isScoring: false,
+  score: null,
+  isFollowing: false,
+  trail: null,
+  finalReport: null,
+};
+
+export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) {
+  const store = createStore<LinkInspection>({ id: 0, ...NOTHING });
+  /** The latest text asked about; its rules may still be loading. */
+  let latest = 0;
+  const update = (change: Partial<LinkInspection>) => store.setState({ ...store.getState(), ...change });
+  /** An answer about a link that is no longer shown goes unheard. */
+  const updateOf = (id: number) => (change: Partial<LinkInspection>) => {
+    if (store.getState().id === id) update(change);
+  };
+
+  /** False when the rules could not be loaded; what was shown before then stays. */
+  async function inspect(text: string): Promise<boolean> {
+    const id = ++latest;
+    const publicSuffixList = await checks.loadPublicSuffixList();
+    if (id !== latest) return true;
+    if (!publicSuffixList) return false;
+    const report = inspectLinkText(text, { publicSuffixList, platform });
+    store.setState({ id, ...NOTHING, report, foundNothing: !report });
+    if (report) {
+      void lookUp(report, updateOf(id));
+      void score(report, updateOf(id));
+    }
+    return true;
+  }
+
+  async function lookUp(report: LinkReport, tell: typeof update): Promise<void> {
+    const host = report.asciiHost ?? report.host;
+    if (!report.isWeb || !report.owner || !host || isOfficialSite(report) || !checks.lookUpLinkHost) return;
+    tell({ lookUp: 'checking' });
+    tell({ lookUp: (await checks.lookUpLinkHost(host).catch(() => null)) ?? 'unknown' });
+  }
+
+  async function score(report: LinkReport, tell: typeof update): Promise<void> {
+    if (!shouldScoreLink(report)) return;
+    tell({ isScoring: true });
+    tell({ score: await checks.scoreLink(report.link), isScoring: false });
+  }
+
+  return {
+    ...store,
+    inspect,
+
+    /** Asks the link's server where it leads. */
+    async follow(): Promise<void> {
+      const { id, report, isFollowing } = store.getState();
+      const openable = report?.openable;
+      if (!openable || isFollowing || !checks.followLink) return;
+      update({ isFollowing: true });
+      const answer = await checks.followLink(openable).catch(() => ({ hops: [], incomplete: true }));
+      const trail = answer.hops.length > 0 ? answer : { ...answer, hops: [openable] };
+      const publicSuffixList = await checks.loadPublicSuffixList();
+      const finalReport = publicSuffixList && inspectLinkText(trail.hops.at(-1) ?? '', { publicSuffixList, platform });
+      updateOf(id)({ isFollowing: false, trail, finalReport });
+    },
+
+    clear(): void {
+      store.setState({ id: ++latest, ...NOTHING });
+    },
+  };
+}

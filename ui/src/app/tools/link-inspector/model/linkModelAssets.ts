@@ -1,0 +1,5 @@
+/** The addresses of what the URL model needs. */
+export { default as wasmUrl } from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
+export { default as licenceUrl } from '../../../../../assets/url-scorer/LICENCE.txt?no-inline';
+export { default as modelUrl } from '../../../../../assets/url-scorer/url_scorer.onnx?url';
+export { default as tokenizerUrl } from '../../../../../assets/url-scorer/url_tokenizer.json?url';

@@ -1,0 +1,33 @@
+import { useTranslation } from 'react-i18next';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { useStore } from '../../store.ts';
+import type { RemoteDesktop, RemoteDesktopState } from './remoteDesktop.ts';
+
+/** How the link to the broker stands, for whoever helps. */
+export function Diagnostics({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const { diagnostics, probe, sessionId } = useStore(desktop);
+  if (!diagnostics) return null;
+  const { brokerUrl, connected, deviceId, companyName, connectionAgeSec, detail } = diagnostics;
+  const none = t('widgets.content.rdp.none');
+  const lines = [
+    [t('widgets.content.rdp.diagBroker'), brokerUrl || none],
+    [t('widgets.content.rdp.diagConnected'), String(connected)],
+    [t('widgets.content.rdp.diagDevice'), deviceId || none],
+    [t('widgets.content.rdp.diagCompany'), companyName || none],
+    ['session (backend)', probeText(probe)],
+    ['session (this window)', sessionId || 'none'],
+    connected && [t('widgets.content.rdp.diagRegisteredFor'), `${connectionAgeSec}s`],
+    detail && [t('widgets.content.rdp.diagReason'), detail],
+  ];
+  return (
+    <pre ref={comeIntoView} className="rdp-diagnostics" dir="ltr">
+      {lines.map((line) => line && `${line.join(': ')}\n`)}
+    </pre>
+  );
+}
+
+function probeText(probe: RemoteDesktopState['probe']): string {
+  if (!probe) return '(not read)';
+  return probe.active ? [probe.sessionType || '?', probe.role || '?', probe.sessionId].join(' ') : 'none';
+}

@@ -1,0 +1,228 @@
+import { memo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
+import { KeyIcon, LinuxIcon, MonitorIcon, SearchIcon, StarIcon } from '../../kit/icons.ts';
+import { UiDisc } from '../../kit/page/Marks.tsx';
+import { classNames } from '../../kit/tones.ts';
+import { TkButton, TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkChips } from '../../kit/tool/Choices.tsx';
+import { TkSpinner } from '../../kit/tool/Messages.tsx';
+import { TkAvatar, TkRow, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
+import { useStore } from '../../store.ts';
+import { Diagnostics } from './Diagnostics.tsx';
+import { filterRdpPeers, peerSupportsTerminal } from './peers.ts';
+import { peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
+
+const LIST_ID = 'rdp-widget-device-list';
+
+export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const peers = useStore(desktop, (state) => state.peers);
+  const loading = useStore(desktop, (state) => state.loading);
+  const favourites = useStore(desktop, (state) => state.favourites);
+  const [query, setQuery] = useState('');
+  const [tab, setTab] = useState<'all' | 'favourites'>('all');
+  if (peers.length === 0) return loading ? <Searching /> : <NobodyThere desktop={desktop} />;
+
+  const { offered, active, visible } = filterRdpPeers(peers, query, peerName);
+  const isStarred = ({ device_id }: RdpPeer) => favourites.includes(device_id);
+  const starred = visible.filter(isStarred);
+  const others = tab === 'all' ? visible.filter((peer) => !isStarred(peer)) : [];
+  const hasNoMatch = active && visible.length === 0;
+  return (
+    <>
+      <div className="rdp-filter">
+        {offered && (
+          <label className="tk-search">
+            <SearchIcon />
+            <input
+              type="search"
+              autoComplete="off"
+              spellCheck={false}
+              placeholder={t('widgets.content.rdp.searchPlaceholder', { count: peers.length })}
+              aria-label={t('widgets.content.rdp.filterLabel')}
+              aria-controls={LIST_ID}
+              value={query}
+              onChange={({ target }) => setQuery(target.value)}
+            />
+          </label>
+        )}
+        <TkChips
+          label={t('widgets.content.rdp.filterLabel')}
+          value={tab}
+          onChange={setTab}
+          options={[
+            { id: 'all', label: t('widgets.content.rdp.all'), count: visible.length },
+            { id: 'favourites', label: t('widgets.content.rdp.favourites'), count: starred.length },
+          ]}
+        />
+      </div>
+      {hasNoMatch && (
+        <TkStatus
+          Icon={SearchIcon}
+          title={t('widgets.content.rdp.filterNoMatch')}
+          sub={t('widgets.content.rdp.filterNoMatchHint', { total: peers.length })}
+        />
+      )}
+      <div id={LIST_ID} className="rdp-peers">
+        <Group title={t('widgets.content.rdp.favourites')} peers={starred} desktop={desktop} />
+        <Group title={t('widgets.content.rdp.online')} peers={others} desktop={desktop} />
+        {tab === 'favourites' && starred.length === 0 && !hasNoMatch && (
+          <TkStatus Icon={StarIcon} title={t('widgets.content.rdp.noFavourites')} />
+        )}
+      </div>
+    </>
+  );
+}
+
+function Searching() {
+  const { t } = useTranslation();
+  return (
+    <div className="tk-empty" role="status">
+      <TkSpinner size={18} />
+      {t('widgets.content.rdp.loading')}
+    </div>
+  );
+}
+
+function NobodyThere({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const hasDetails = useStore(desktop, ({ diagnostics }) => diagnostics !== null);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <div className="tk-empty">
+        <UiDisc icon={MonitorIcon} tone="soft" size={52} glows={false} />
+        <strong>{t('widgets.content.rdp.noDevicesTitle')}</strong>
+        <p>{t('widgets.content.rdp.emptyState')}</p>
+      </div>
+      {hasDetails && (
+        <TkTextButton
+          tone="muted"
+          className="rdp-details-button"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          {t(isOpen ? 'widgets.content.rdp.hideDetails' : 'widgets.content.rdp.showDetails')}
+        </TkTextButton>
+      )}
+      {isOpen && <Diagnostics desktop={desktop} />}
+    </>
+  );
+}
+
+function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; desktop: RemoteDesktop }) {
+  if (peers.length === 0) return null;
+  return (
+    <>
+      <TkSectionLabel action={<span>{peers.length}</span>}>{title}</TkSectionLabel>
+      {peers.map((peer) => (
+        <RdpPeerRow key={peer.device_id} peer={peer} desktop={desktop} />
+      ))}
+    </>
+  );
+}
+
+interface RdpPeerRowProps {
+  peer: RdpPeer;
+  desktop: RemoteDesktop;
+}
+
+/** There may be thousands: only those that have changed are drawn anew. */
+const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) {
+  const { t } = useTranslation();
+  const { device_id: id, email } = peer;
+  const isStarred = useStore(desktop, ({ favourites }) => favourites.includes(id));
+  const asksForTerminal = useStore(desktop, ({ requestType }) => requestType === 'terminal');
+  const part = useStore(desktop, (state) => partOf(peer, state));
+  const name = peerName(peer);
+  const platform = platformOf(peer);
+  const about = [email && email !== name && email, platform && t(`widgets.content.rdp.platform_${platform}`)];
+  return (
+    <TkRow
+      as="div"
+      className={classNames('tk-row--card', part === 'live' && 'rdp-peer--live')}
+      leading={<TkAvatar Icon={platform === 'linux' ? LinuxIcon : MonitorIcon} />}
+      title={<span title={name}>{name}</span>}
+      sub={about.filter(Boolean).join(' · ') || t('widgets.content.rdp.online')}
+      trailing={
+        <>
+          <TkIconButton
+            icon={StarIcon}
+            className={classNames(isStarred && 'rdp-peer__star--on')}
+            aria-pressed={isStarred}
+            label={t(isStarred ? 'widgets.content.rdp.unfavourite' : 'widgets.content.rdp.favourite', { name })}
+            onClick={() => desktop.toggleFavourite(id)}
+          />
+          {part === 'live' && <LiveSession desktop={desktop} />}
+          {part === 'asked' && <PendingRequest desktop={desktop} />}
+          {part === 'none' && <Requests peer={peer} desktop={desktop} />}
+        </>
+      }
+    >
+      {asksForTerminal && !peerSupportsTerminal(peer) && (
+        <span className="tk-row__sub">{t('widgets.content.rdp.terminalUnsupportedPeer')}</span>
+      )}
+    </TkRow>
+  );
+});
+
+/** What the computer has to do with the session that runs, or is asked for. */
+function partOf({ device_id: id }: RdpPeer, { sessionId, livePeer, pendingPeer }: RemoteDesktopState) {
+  if (sessionId && livePeer === id) return 'live';
+  return pendingPeer === id ? 'asked' : 'none';
+}
+
+function LiveSession({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const closing = useStore(desktop, (state) => state.closing);
+  return (
+    <>
+      <span className="rdp-peer__live">{t('widgets.content.rdp.live')}</span>
+      <TkButton busy={closing} onClick={() => void desktop.endSession()}>
+        {t('widgets.content.rdp.end')}
+      </TkButton>
+    </>
+  );
+}
+
+function PendingRequest({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const closing = useStore(desktop, (state) => state.closing);
+  return (
+    <>
+      <span className="rdp-peer__waiting">
+        <TkSpinner size={12} />
+        {t('widgets.content.rdp.waitingBtn')}
+      </span>
+      <TkButton busy={closing} onClick={() => void desktop.cancel()}>
+        {t('widgets.content.rdp.cancelRequest')}
+      </TkButton>
+    </>
+  );
+}
+
+function Requests({ peer, desktop }: RdpPeerRowProps) {
+  const { t } = useTranslation();
+  const refusal = useStore(desktop, () => desktop.refusal(peer));
+  const isBusy = useStore(desktop, ({ pendingPeer, sessionId }) => Boolean(pendingPeer || sessionId));
+  const disabled = isBusy || refusal !== '';
+  return (
+    <>
+      <TkIconButton
+        icon={KeyIcon}
+        label={t('widgets.content.rdp.accessCodeRowTitle', { name: peerName(peer) })}
+        disabled={disabled}
+        onClick={() => desktop.openCode(peer)}
+      />
+      <TkButton variant="primary" disabled={disabled} title={refusal} onClick={() => void desktop.request(peer)}>
+        {t('widgets.content.rdp.request')}
+      </TkButton>
+    </>
+  );
+}
+
+function platformOf({ platform }: RdpPeer): 'windows' | 'linux' | 'macos' | undefined {
+  const name = platform?.trim().toLowerCase();
+  return (['windows', 'linux', 'macos'] as const).find((known) => known === name);
+}

@@ -1,0 +1,111 @@
+import { useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
+import { KeyIcon } from '../../kit/icons.ts';
+import { OverlaySelect } from '../../kit/popover/OverlaySelect.tsx';
+import { TkTextButton } from '../../kit/tool/Buttons.tsx';
+import { TkToggle } from '../../kit/tool/Choices.tsx';
+import { TkField, TkForm } from '../../kit/tool/Field.tsx';
+import { TkNotice } from '../../kit/tool/Messages.tsx';
+import { useStore } from '../../store.ts';
+import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
+
+const QUALITIES = ['native', 'balanced', 'minimal'] as const;
+
+/** How this computer is shared with others. */
+export function SharingControls({ sharing, showsQuality }: { sharing: SharingSettings; showsQuality: boolean }) {
+  const { t } = useTranslation();
+  const { quality, saving, unattendedEnabled } = useStore(sharing);
+  const [isOpen, setOpen] = useState(false);
+  const shown = QUALITIES.find((one) => one === quality) ?? 'native';
+  return (
+    <div className="rdp-sharing">
+      {showsQuality && (
+        <div className="rdp-sharing__quality">
+          <span aria-hidden="true">{t('widgets.content.rdp.qualityShort')}</span>
+          <OverlaySelect
+            value={quality}
+            label={t('widgets.content.rdp.qualityLabel')}
+            title={t(`widgets.content.rdp.qualityNote_${shown}`)}
+            disabled={saving}
+            onChange={(wanted) => void sharing.setQuality(wanted)}
+            options={QUALITIES.map((id) => ({
+              id,
+              label: t(`widgets.content.rdp.quality_${id}`),
+              detail: t(`widgets.content.rdp.qualityDetail_${id}`),
+            }))}
+          />
+        </div>
+      )}
+      <TkTextButton icon={KeyIcon} onClick={() => setOpen(true)}>
+        {t('widgets.content.rdp.unattendedLabel')}:{' '}
+        {t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff')}
+      </TkTextButton>
+      {isOpen && <UnattendedDialog sharing={sharing} onClose={() => setOpen(false)} />}
+    </div>
+  );
+}
+
+function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onClose: () => void }) {
+  const { t } = useTranslation();
+  const { saving, unattendedEnabled, unattendedCodeSet } = useStore(sharing);
+  const [code, setCode] = useState('');
+  const [failure, setFailure] = useState('');
+  const form = useId();
+  const attempt = async (change: Promise<string>) => {
+    setFailure('');
+    const failure = await change;
+    setFailure(failure);
+    return !failure;
+  };
+  const submit = async () => {
+    if (await attempt(sharing.saveCode(code))) setCode('');
+  };
+  return (
+    <ModalDialog
+      place="anywhere"
+      title={t('widgets.content.rdp.unattendedTitle')}
+      closeLabel={t('widgets.content.rdp.close')}
+      onClose={onClose}
+      actions={
+        <>
+          {unattendedCodeSet && (
+            <ModalButton disabled={saving} onClick={() => void attempt(sharing.removeCode())}>
+              {t('widgets.content.rdp.unattendedClear')}
+            </ModalButton>
+          )}
+          <ModalButton onClick={onClose}>{t('widgets.content.rdp.close')}</ModalButton>
+          <ModalButton variant="primary" type="submit" form={form} disabled={saving || code.length < LEAST_CODE_LENGTH}>
+            {t('widgets.content.rdp.unattendedSave')}
+          </ModalButton>
+        </>
+      }
+    >
+      <p className="settings-page__modal-copy">{t('widgets.content.rdp.unattendedNote')}</p>
+      <TkNotice>{failure}</TkNotice>
+      <div className="rdp-unattended">
+        <TkToggle
+          checked={unattendedEnabled}
+          disabled={saving}
+          label={t('widgets.content.rdp.unattendedLabel')}
+          onChange={(enabled) => void attempt(sharing.setUnattended(enabled))}
+        />
+        {t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff')}
+      </div>
+      <TkForm id={form} busy={saving} onSubmit={submit}>
+        <TkField
+          type="password"
+          autoComplete="new-password"
+          label={t(
+            unattendedCodeSet ? 'widgets.content.rdp.unattendedReplaceCode' : 'widgets.content.rdp.unattendedSetCode',
+          )}
+          hint={t(
+            unattendedCodeSet ? 'widgets.content.rdp.unattendedCodeIsSet' : 'widgets.content.rdp.unattendedNoCode',
+          )}
+          value={code}
+          onChange={({ target }) => setCode(target.value)}
+        />
+      </TkForm>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,41 @@
+import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
+import { matchesSearch } from '../../kit/search.ts';
+import { type KeyValueStorage, localStore, readJson } from '../../storage.ts';
+
+const SEARCH_FROM = 2;
+const FAVOURITES_KEY = 'vxr.rdp.favourites';
+
+/** Computers that are too old to say what they can do may well have a terminal. */
+export const peerSupportsTerminal = ({ session_types: types }: RdpPeer): boolean =>
+  !Array.isArray(types) || types.map(String).includes('terminal');
+
+export interface PeerFilter {
+  /** There are enough computers for a search to be of use. */
+  offered: boolean;
+  active: boolean;
+  visible: RdpPeer[];
+}
+
+export function filterRdpPeers(peers: RdpPeer[], query: string, nameOf: (peer: RdpPeer) => string): PeerFilter {
+  const offered = peers.length >= SEARCH_FROM;
+  // A query without letters or digits matches everything, even nothing at all.
+  const active = offered && !matchesSearch('', query);
+  if (!active) return { offered, active, visible: peers };
+  const visible = peers.filter((peer) =>
+    [nameOf(peer), peer.email, peer.device_id, peer.platform].some((text) => matchesSearch(text ?? '', query)),
+  );
+  return { offered, active, visible };
+}
+
+export function readRdpFavourites(storage: KeyValueStorage = localStore): string[] {
+  const stored = readJson(storage, FAVOURITES_KEY);
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
+}
+
+/** Stars the computer, or takes its star away, and keeps the list. */
+export function toggleRdpFavourite(favourites: string[], deviceId: string, storage = localStore): string[] {
+  const others = favourites.filter((id) => id !== deviceId);
+  const next = others.length < favourites.length ? others : [...favourites, deviceId];
+  storage.write(FAVOURITES_KEY, JSON.stringify(next));
+  return next;
+}

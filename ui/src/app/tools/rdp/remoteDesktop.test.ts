@@ -1,0 +1,181 @@
+import i18next from 'i18next';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
+import type { RdpSessionEvent } from '../../../../../contract/index.ts';
+import english from '../../../../locales/en.json';
+import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
+import { createRemoteDesktop, REFRESH_MS, type RemoteDesktop } from './remoteDesktop.ts';
+
+const bruno: RdpPeer = { device_id: 'b', display_name: 'Bruno', session_types: ['screen', 'terminal'] };
+const carla: RdpPeer = { device_id: 'c', display_name: 'Carla', session_types: ['screen'] };
+
+let fake: FakeBridge;
+let clock: FakeClock;
+let desktop: RemoteDesktop;
+let stop: () => void;
+let list: Record<string, unknown>;
+let session: Record<string, unknown>;
+
+beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  list = { peers: [bruno, carla, { display_name: 'Nobody' }] };
+  session = { active: false };
+  fake.backend('/rdp/peers', () => list);
+  fake.backend('/rdp/session', () => session);
+  for (const path of ['connect', 'cancel', 'disconnect']) fake.backend(`/rdp/${path}`, {});
+  clock = createFakeClock();
+  desktop = createRemoteDesktop(clock);
+  stop = desktop.start();
+  await clock.advance(0);
+});
+afterEach(() => stop());
+
+const tell = (type: string, fields: Partial<RdpSessionEvent> = {}) =>
+  fake.push('rdp-session', { type, ts: 0, source: 'socket', ...fields });
+const state = () => desktop.getState();
+const sent = (path: string) => fake.calls.filter((call) => call.path === path).map(({ json }) => json);
+
+test('a request is followed from the asking to the end of its session', async () => {
+  await desktop.request(bruno);
+  expect(state()).toMatchObject({ pendingPeer: 'b', status: 'Waiting for Bruno to accept…' });
+  await desktop.request(carla);
+  tell('session_started', { session_id: 's1' });
+  expect(state()).toMatchObject({ pendingPeer: '', livePeer: 'b', sessionId: 's1', status: 'Session active.' });
+  await desktop.endSession();
+  expect(state()).toMatchObject({ sessionId: '', livePeer: '', status: 'Session ended.' });
+  expect(sent('/rdp/connect')).toEqual([{ target_device_id: 'b', session_type: 'screen' }]);
+  expect(sent('/rdp/disconnect')).toEqual([{ session_id: 's1' }]);
+});
+
+test('what could not be ended or withdrawn stays shown, with the reason', async () => {
+  fake.backend('/rdp/cancel', failed(500, { error: 'No way' }));
+  fake.backend('/rdp/disconnect', { error: 'The relay is gone' });
+  await desktop.request(bruno);
+  await desktop.cancel();
+  expect(state()).toMatchObject({ pendingPeer: 'b', error: 'No way' });
+  tell('session_started', { session_id: 's1' });
+  await desktop.endSession();
+  expect(state()).toMatchObject({ sessionId: 's1', error: 'The relay is gone', closing: false });
+  tell('session_ended', { session_id: 's1' });
+  expect(state().status).toBe('Session ended.');
+});
+
+test('a withdrawn request ends once, whichever comes first, the answer or the end', async () => {
+  for (const endsFirst of [false, true]) {
+    await desktop.request(bruno);
+    const cancelled = desktop.cancel();
+    if (endsFirst) tell('session_ended', { session_id: 's1' });
+    await cancelled;
+    if (!endsFirst) tell('session_ended', { session_id: 's1' });
+    expect(state()).toMatchObject({ pendingPeer: '', status: 'Request cancelled.' });
+  }
+  tell('session_ended', { session_id: 's2' });
+  expect(state().status).toBe('Session ended.');
+});
+
+test('an answer that is quicker than the call itself is not lost', async () => {
+  fake.backend('/rdp/connect', () => {
+    tell('session_started', { session_id: 's1', session_type: 'terminal' });
+    return {};
+  });
+  desktop.chooseType('terminal');
+  await desktop.request(bruno);
+  expect(state()).toMatchObject({ sessionId: 's1', status: 'Terminal session active.' });
+  expect(sent('/rdp/connect')).toEqual([{ target_device_id: 'b', session_type: 'terminal', shell: '' }]);
+});
+
+test.each<[string, Partial<RdpSessionEvent>, object]>([
+  [
+    'the code is wrong',
+    { reason: 'access_code_rejected' },
+    { codePeer: bruno, codeError: 'Wrong password. Try again.' },
+  ],
+  [
+    'the code was declined',
+    { reason: 'rejected_by_user' },
+    { codePeer: bruno, codeError: 'Wrong password. Try again.' },
+  ],
+  ['the computer is busy', { reason: 'x' }, { codePeer: null, error: 'The request was denied by the broker (x).' }],
+  [
+    'somebody tried a code here',
+    { reason: 'unattended_off', local: true, from_email: 'eve' },
+    { pendingPeer: 'b', status: 'eve tried a wrong password for this computer.' },
+  ],
+  ['this computer declined', { reason: 'rejected_by_user', role: 'host' }, { pendingPeer: 'b', error: '' }],
+])('after a request with a code, %s', async (_name, event, shown) => {
+  await desktop.request(bruno, 'secret');
+  tell('session_denied', event);
+  expect(state()).toMatchObject(shown);
+});
+
+test('what is not allowed is not asked for', async () => {
+  desktop.chooseType('terminal');
+  await desktop.request(carla);
+  expect(state().error).toMatch(/^This device cannot host a terminal/);
+  fake.push('rdp-policy-changed', {
+    blocked: false,
+    state: '',
+    terminal_state: '',
+    terminal_blocked: true,
+    ts: 0,
+    source: 'socket',
+  });
+  fake.push('rdp-policy-changed', { blocked: false, state: '', terminal_state: '', ts: 0, source: 'socket' });
+  await desktop.request(bruno);
+  expect(state().error).toBe('Remote terminal is disabled by your company policy.');
+  expect(sent('/rdp/connect')).toEqual([]);
+});
+
+test('an event wins over a question that was asked before it, and later questions over the event', async () => {
+  await desktop.request(bruno);
+  fake.backend('/rdp/session', async () => {
+    const answer = { ...session };
+    await new Promise<void>((done) => void clock.after(100, done));
+    return answer;
+  });
+  await clock.advance(REFRESH_MS);
+  tell('session_started', { session_id: 's1' });
+  await clock.advance(200);
+  expect(state()).toMatchObject({ sessionId: 's1', livePeer: 'b', isViewer: true });
+  session = { active: true, session_id: 's2', session_type: 'terminal', role: 'host' };
+  await clock.advance(REFRESH_MS);
+  expect(state()).toMatchObject({ sessionId: 's2', livePeer: '', isViewer: false, sessionType: 'terminal' });
+  tell('session_ended', { session_id: 's1' });
+  expect(state().sessionId).toBe('s2');
+});
+
+test('a fault that was put away comes back with another one, or when the list is asked for by hand', async () => {
+  const refresh = () => clock.advance(REFRESH_MS);
+  list = { ...list, error: ' clock_skew ' };
+  await refresh();
+  expect(state().brokerError).toMatch(/clock is too far off/);
+  desktop.dismiss('brokerError');
+  await refresh();
+  expect(state().brokerError).toBe('');
+  list = { ...list, error: 'new_code' };
+  await refresh();
+  expect(state().brokerError).toBe('new_code');
+  desktop.dismiss('brokerError');
+  desktop.refresh();
+  await clock.advance(0);
+  expect(state().brokerError).toBe('new_code');
+  list = { ...list, policy_blocked: 1 };
+  await refresh();
+  expect(state()).toMatchObject({ brokerError: '', policyBlocked: true });
+});
+
+test('a list that cannot be read says so only to those who asked for it', async () => {
+  fake.backend('/rdp/peers', failed(502, 'Bad gateway'));
+  await clock.advance(REFRESH_MS);
+  expect(state()).toMatchObject({ error: '', peers: [bruno, carla] });
+  desktop.refresh();
+  await clock.advance(0);
+  expect(state()).toMatchObject({ loading: false, error: expect.stringContaining('(HTTP 502)') });
+  fake.backend('/rdp/peers', list);
+  await clock.advance(REFRESH_MS);
+  expect(state().error).toBe('');
+});

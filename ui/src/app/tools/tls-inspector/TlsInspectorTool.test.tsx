@@ -1,0 +1,88 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { TlsAnswer } from '../../../../../contract/index.ts';
+import { createFakeBridge } from '../../../testing/fakeBridge.ts';
+import { inspectSampleSite, sampleCertificate } from '../../../testing/sampleNetwork.ts';
+import { startLanguages } from '../../i18n.ts';
+import { requestTlsInspection } from '../handOff.ts';
+import TlsInspectorTool from './TlsInspectorTool.tsx';
+
+/** The handshakes under way, by their sites. */
+const waiting = new Map<string, { resolve(answer: TlsAnswer): void; reject(error: Error): void }>();
+const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
+const field = () => screen.getByRole<HTMLInputElement>('textbox');
+const verdict = () => document.querySelector('.links-verdict strong')?.textContent;
+const check = async (site: string) => {
+  fireEvent.change(field(), { target: { value: site } });
+  fireEvent.click(screen.getByRole('button', { name: 'Check certificate' }));
+  await settle();
+};
+const answer = async (site: string, given = inspectSampleSite(site)) => {
+  waiting.get(site)?.resolve(given);
+  await settle();
+};
+
+beforeAll(startLanguages);
+beforeEach(() => {
+  waiting.clear();
+  const fake = createFakeBridge();
+  fake.host('tools-inspect-tls', (site) => new Promise((resolve, reject) => waiting.set(site, { resolve, reject })));
+  globalThis.desktopBridge = fake.bridge;
+});
+afterEach(cleanup);
+
+test('a certificate stays until the next site has answered, or has not', async () => {
+  render(<TlsInspectorTool widgetId="tls-inspector" />);
+  await check(' example.com ');
+  await answer('example.com');
+  expect(verdict()).toBe('Trusted certificate');
+  expect(screen.getByText('Chain of trust')).toBeTruthy();
+
+  await check('old.example.com');
+  expect([verdict(), screen.queryByRole('button', { name: 'Clear' })]).toEqual(['Trusted certificate', null]);
+  await answer('old.example.com');
+  expect(verdict()).toBe('Trusted, with a problem');
+
+  await check('gone.example.com');
+  await answer('gone.example.com');
+  expect(screen.getByRole('alert').textContent).toBe("There's no site by that name. Check the spelling.");
+  await check('example.com');
+  waiting.get('example.com')?.reject(new Error('The host is gone.'));
+  await settle();
+  expect(screen.getByRole('alert').textContent).toContain("couldn't be reached");
+  fireEvent.click(screen.getByRole('button', { name: 'Clear' }));
+  expect([field().value, document.activeElement, screen.queryByRole('alert')]).toEqual(['', field(), null]);
+});
+
+test('the link inspector hands a site over, unless the user has begun with one', async () => {
+  requestTlsInspection('example.com');
+  render(<TlsInspectorTool widgetId="tls-inspector" />);
+  expect(field().value).toBe('example.com');
+  act(() => requestTlsInspection('other.example'));
+  await settle();
+  expect([field().value, [...waiting.keys()]]).toEqual(['example.com', ['example.com']]);
+
+  // Meanwhile the field was emptied by hand: the newer site counts, whichever answers last.
+  fireEvent.change(field(), { target: { value: '' } });
+  act(() => requestTlsInspection('old.example.com'));
+  await answer('old.example.com');
+  await answer('example.com');
+  expect(verdict()).toBe('Trusted, with a problem');
+});
+
+test('a certificate for many sites names some, and one that nobody else vouches for has no chain', async () => {
+  render(<TlsInspectorTool widgetId="tls-inspector" />);
+  await check('a.example');
+  const names = [...'abcdef'].map((letter) => `${letter}.example`);
+  const report = {
+    host: 'a.example',
+    port: 443,
+    trusted: true,
+    problem: '',
+    version: '',
+    chain: [{ ...sampleCertificate, names }],
+  };
+  await answer('a.example', { ok: true, report });
+  expect(screen.getByText('a.example, b.example, c.example, d.example +2')).toBeTruthy();
+  expect(screen.queryByText('Chain of trust')).toBeNull();
+});

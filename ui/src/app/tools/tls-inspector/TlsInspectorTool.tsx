@@ -1,0 +1,61 @@
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useFocusAfterWork } from '../../kit/cursor.ts';
+import { BadgeIcon, CalendarIcon, GlobeIcon, LockIcon, SecurityIcon } from '../../kit/icons.ts';
+import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
+import { TkNotice } from '../../kit/tool/Messages.tsx';
+import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { useStore } from '../../store.ts';
+import { Explainers } from '../findings/Explainers.tsx';
+import { PrivacyLine } from '../findings/PrivacyLine.tsx';
+import { SiteField } from '../findings/SiteField.tsx';
+import { tlsHandOff } from '../handOff.ts';
+import { CertificateResult } from './CertificateResult.tsx';
+import { createTlsInspector } from './inspection.ts';
+
+const TLS_EXPLAINERS = { trust: SecurityIcon, checked: BadgeIcon, expiry: CalendarIcon, connection: LockIcon };
+
+/** Shows the certificate that a site answers with, and what to make of it. */
+export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
+  const { t } = useTranslation();
+  const [inspector] = useState(() => createTlsInspector(globalThis.desktopBridge?.inspectTls));
+  const { id, isBusy, report, failure } = useStore(inspector);
+  const [text, setText] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  useFocusAfterWork(isBusy);
+
+  const clear = () => {
+    setText('');
+    inspector.clear();
+    field.current?.focus();
+  };
+
+  tlsHandOff.useArrival((host) => {
+    if (text) return;
+    setText(host);
+    void inspector.inspect(host);
+  });
+
+  return (
+    <TkTool className="tls-tool" header={<TkHeader onBack={onBack} />}>
+      <SiteField
+        ref={field}
+        Icon={GlobeIcon}
+        label={t('tls.input.placeholder')}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onSubmit={() => void inspector.inspect(text)}
+        onClear={!isBusy && (text || report || failure) ? clear : undefined}
+      >
+        <TkButton type="submit" variant="primary" icon={BadgeIcon} busy={isBusy} disabled={!text.trim()}>
+          {isBusy ? t('tls.input.connecting') : t('tls.input.check')}
+        </TkButton>
+      </SiteField>
+      {report && <CertificateResult key={id} report={report} />}
+      {failure && <TkNotice key={id}>{t(`tls.failures.${failure}`)}</TkNotice>}
+      {!report && !failure && <Explainers of="tls" icons={TLS_EXPLAINERS} />}
+      <PrivacyLine>{t('tls.privacy')}</PrivacyLine>
+    </TkTool>
+  );
+}
