@@ -61,8 +61,6 @@ export function createControllers(services: Services) {
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
-  const clipboard = createClipboardRequests(services);
-
   // Everything that answers pages is listed here.
   const pages = createPageDispatch(services.log, [
     appearance,
@@ -73,7 +71,7 @@ export function createControllers(services: Services) {
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
     createFileRequests(services, mainWindow),
-    clipboard,
+    createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
     connectionRelay,
@@ -96,7 +94,6 @@ export function createControllers(services: Services) {
 
   return {
     appearance,
-    clipboard,
     mainWindow,
     toolWindows,
     remoteSessions,

@@ -19,7 +19,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
       ...remoteSessions.windows,
     ],
     beforeQuit() {
-      void clipboard.clearCopiedSecret();
+      void platform.clipboard.clearSecret();
       toolWindows.hideAllWidgetWindows();
       pushSockets.closeSocketServers();
       backend.stop();
@@ -27,7 +27,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
   const controllers = createControllers(services);
-  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
+  const { appearance, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
   const { pushSockets, pushRouter, incomingTransfers } = controllers;
 
   void pushRouter.startDataSocketServer();

@@ -227,9 +227,10 @@ export interface DesktopShell {
 
 /** Access to the clipboard at any time. Pages can only use it while they have the focus. */
 export interface Clipboard {
-  /** Empty when there is no text. */
-  readText(): Promise<string>;
-  clear(): void;
+  /** Copies a text that clipboard histories are asked to leave out. */
+  copySecret(text: string): void;
+  /** Clears the clipboard, unless something else has been copied since. */
+  clearSecret(): Promise<void>;
 }
 
 export type MenuEntry =

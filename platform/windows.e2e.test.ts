@@ -200,12 +200,21 @@ test('displays follow the panels of the desktop', async () => {
   await eventually(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
 });
 
-test('the clipboard can be read and cleared even if no page has the focus', async () => {
-  const window = await real.open('<input autofocus value="secret">');
-  for (const keys of ['ctrl+a', 'ctrl+c']) await xdotool('key', keys);
+test('a copied secret is cleared from the clipboard, but nothing that was copied since', async () => {
+  const window = await real.open('<input autofocus value="mine">');
   const { clipboard } = real.platform;
-  await eventually(async () => expect(await clipboard.readText()).toBe('secret'));
-  window.hide();
-  clipboard.clear();
-  await eventually(async () => expect(await clipboard.readText()).toBe(''));
+  const expectPasted = (text: string) =>
+    eventually(async () => {
+      for (const keys of ['ctrl+a', 'ctrl+v']) await xdotool('key', keys);
+      expect(await window.run('document.querySelector("input").value')).toBe(text);
+    });
+  clipboard.copySecret('größe 1');
+  await expectPasted('größe 1');
+  for (const keys of ['ctrl+a', 'ctrl+c']) await xdotool('key', keys);
+  await clipboard.clearSecret();
+  await expectPasted('größe 1');
+  clipboard.copySecret('secret');
+  await clipboard.clearSecret();
+  await xdotool('key', 'Delete');
+  await expectPasted('');
 });

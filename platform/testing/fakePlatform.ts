@@ -116,8 +116,10 @@ export function createFakePlatform(): FakePlatform {
       folder: (name) => (name === 'home' ? '/home/ana' : `/home/ana/${name}`),
     },
     clipboard: {
-      readText: async () => platform.copied,
-      clear: () => {
+      copySecret: (text) => {
+        platform.copied = text;
+      },
+      clearSecret: async () => {
         platform.copied = '';
       },
     },

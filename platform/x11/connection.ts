@@ -18,7 +18,6 @@ const ATOM_NAMES = [
   '_NET_WM_USER_TIME',
   '_NET_WORKAREA',
   'CLIPBOARD',
-  'CLIPBOARD_TEXT',
   'TARGETS',
   'RESOURCE_MANAGER',
   'UTF8_STRING',
@@ -33,6 +32,7 @@ const ATOM_NAMES = [
   'CARDINAL',
   'STRING',
   'WINDOW',
+  'x-kde-passwordManagerHint',
 ] as const;
 export type AtomName = (typeof ATOM_NAMES)[number];
 

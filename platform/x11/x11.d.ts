@@ -94,7 +94,7 @@ declare module 'x11' {
       answer: Answer<Property>,
     ): void;
     SetSelectionOwner(wid: number, selection: number, time: number): void;
-    ConvertSelection(wid: number, selection: number, target: number, property: number, time: number): void;
+    GetSelectionOwner(selection: number, answer: Answer<number>): void;
     SendClientMessage(
       to: number,
       about: number,

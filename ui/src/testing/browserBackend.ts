@@ -131,6 +131,7 @@ function answerForHost({ host, push }: FakeBridge): void {
     accountOnDisk: sessionDisk.read('cnf/available_accounts.conf').includes('"active":true'),
   }));
   host('get-downloads-path', () => '/home/ana/Downloads');
+  host('copy-secret', (text) => navigator.clipboard.writeText(text));
   host('open-url-external', (url) => window.open(url, '_blank', 'noopener') === null);
 
   let expanded = false;

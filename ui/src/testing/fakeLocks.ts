@@ -1,7 +1,8 @@
 /** Gives the test's page the locks that windows share. The function that it returns waits until nobody holds any. */
 export function installFakeLocks(): () => Promise<void> {
   const last = new Map<string, Promise<unknown>>();
-  const request = (name: string, work: () => unknown) => {
+  const request = (name: string, ...given: unknown[]) => {
+    const work = given.at(-1) as () => unknown;
     const result = (last.get(name) ?? Promise.resolve()).then(work);
     const end: Promise<unknown> = result.catch(() => {}).then(() => last.get(name) === end && last.delete(name));
     last.set(name, end);

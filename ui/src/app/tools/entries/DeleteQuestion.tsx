@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { useReturningFocus } from '../../kit/dialog/focus.ts';
+import { useEscapeKey } from '../../kit/dialog/keys.ts';
 import { WarningIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
@@ -19,6 +20,7 @@ interface DeleteQuestionProps {
 export function DeleteQuestion({ question, hint, cancelLabel, deleteLabel, onCancel, onDelete }: DeleteQuestionProps) {
   const box = useRef<HTMLDivElement>(null);
   useReturningFocus(box);
+  useEscapeKey(onCancel);
   useEffect(() => void comeIntoView(box.current), []);
   return (
     <div ref={box} className={classNames('vault-confirm', hint && 'vault-confirm--tall')} role="alert">

@@ -6,7 +6,7 @@ import { TkForm } from '../../kit/tool/Field.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import type { Draft } from './draft.ts';
-import type { StoredEntry } from './mergeEntries.ts';
+import type { StoredEntry } from './storedEntry.ts';
 
 /** A form that was opened for an entry, or for a new one. */
 export interface EntryFormStart<Entry extends StoredEntry, Fields> {
@@ -92,7 +92,7 @@ export function EntryForm(props: EntryFormProps) {
               {asksToDelete ? deletion.confirmLabel : deletion.label}
             </TkButton>
           )}
-          {footerNote}
+          {!asksToDelete && footerNote}
           <div className="tk-footer-actions">
             <TkButton onClick={close}>{t('common.cancel')}</TkButton>
             <TkButton variant="primary" type="submit" form={formId} busy={isBusy} disabled={!canSave}>

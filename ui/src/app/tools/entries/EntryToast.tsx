@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useKeyDown } from '../../kit/dialog/keys.ts';
 import { DEFAULT_TOAST_DURATION_MS } from '../../kit/toast.ts';
 import { TkToast } from '../../kit/tool/Messages.tsx';
 
@@ -23,6 +24,13 @@ export function useEntryToast(undoLabel: string) {
     show(null);
     shown?.undo?.();
   };
+  // The button stands at the end of the list, too far away for the keyboard. In a field the keys undo what was typed.
+  useKeyDown(Boolean(shown?.undo), (event) => {
+    const isUndo = event.ctrlKey && !event.shiftKey && event.key.toLowerCase() === 'z';
+    if (!isUndo || document.activeElement?.matches('input, textarea')) return;
+    event.preventDefault();
+    undo();
+  });
   const toast = shown && <TkToast message={shown.message} action={shown.undo && { label: undoLabel, onClick: undo }} />;
   return { toast, show };
 }

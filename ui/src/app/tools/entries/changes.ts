@@ -1,35 +1,72 @@
-import { type StoredEntry, versionOf } from './mergeEntries.ts';
+/**
+ * What was changed in a list, apart from the list: others may change that meanwhile, in a second window or from the
+ * browser's extension. Nothing that somebody wrote gets lost, and nothing that was deleted comes back.
+ */
+import { type Entries, isSame, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
-type Entries = readonly StoredEntry[];
-
-/** Adding an entry again, after the first attempt was not safe, gives no second one. */
-export const addEntry =
-  (...added: StoredEntry[]) =>
-  (all: Entries): StoredEntry[] => {
-    const ids = new Set(added.map(({ id }) => id));
-    return [...added, ...all.filter(({ id }) => !ids.has(id))];
-  };
-
-/** The entry with the changes of a form. It may have been deleted meanwhile, and others may have changed it since. */
-export const putEntry =
-  (opened: StoredEntry, changes: StoredEntry, now: number) =>
-  (all: Entries): Entries => {
-    const found = all.find(({ id }) => id === opened.id);
-    const current = found ?? opened;
-    // A change that had to wait. The clock may have been set back, so the time alone does not tell.
-    if (versionOf(current) > Math.max(now, versionOf(opened))) return all;
-    const changed = { ...current, ...changes, updatedAt: Math.max(now, versionOf(current) + 1) };
-    return found ? all.map((entry) => (entry === found ? changed : entry)) : [changed, ...all];
-  };
-
-/** Deletes an entry, and can put it back as it was last. */
-export function removal(entry: StoredEntry) {
-  let removed = entry;
-  return {
-    remove(all: Entries): StoredEntry[] {
-      removed = all.find(({ id }) => id === entry.id) ?? removed;
-      return all.filter(({ id }) => id !== entry.id);
-    },
-    restore: (all: Entries): Entries => (all.some(({ id }) => id === entry.id) ? all : [removed, ...all]),
-  };
+/** Null before it was added, and after it was deleted. */
+interface Change {
+  before: StoredEntry | null;
+  after: StoredEntry | null;
 }
+/** By the entries' ids. */
+export type Changes = ReadonlyMap<string, Change>;
+
+const change = (entry: StoredEntry, before: StoredEntry | null, after: StoredEntry | null): Changes =>
+  new Map([[entry.id ?? '', { before, after }]]);
+
+export const addEntries = (entries: Entries): Changes =>
+  new Map(entries.flatMap((entry) => [...change(entry, null, entry)]));
+export const deleteEntry = (entry: StoredEntry): Changes => change(entry, entry, null);
+export const editEntry = (entry: StoredEntry, fields: StoredEntry, now: number): Changes =>
+  // The clock may have been set back.
+  change(entry, entry, { ...entry, ...fields, updatedAt: Math.max(now, versionOf(entry) + 1) });
+
+/** What becomes of an entry. It stays when somebody has written in it since it was deleted. */
+function applied({ before, after }: Change, entry: StoredEntry): StoredEntry | null {
+  if (after) return mergeEntry(before, after, entry);
+  return before && versionOf(entry) <= versionOf(before) ? null : entry;
+}
+
+/** The list with the changes, whether or not some of them are in it already. */
+export function applyChanges(changes: Changes, entries: Entries): StoredEntry[] {
+  const ids = new Set(entries.map(({ id }) => id));
+  const missing = [...changes].flatMap(([id, { after }]) => (after && !ids.has(id) ? [after] : []));
+  const others = entries.flatMap((entry) => {
+    const made = changes.get(entry.id ?? '');
+    const after = made ? applied(made, entry) : entry;
+    return after ? [after] : [];
+  });
+  return [...missing, ...others];
+}
+
+/** Both, as one change of each entry. */
+export function joinChanges(earlier: Changes, later: Changes): Changes {
+  const joined = new Map(earlier);
+  for (const [id, made] of later) {
+    const first = earlier.get(id);
+    joined.set(id, first ? joinChange(first, made) : made);
+  }
+  return joined;
+}
+
+function joinChange(first: Change, made: Change): Change {
+  if (first.after) {
+    const after = applied(made, first.after);
+    return { before: after ? first.before : made.before, after };
+  }
+  // It was deleted. Only what was written after that brings it back, as good as new.
+  const isOlder = made.before && versionOf(made.after ?? made.before) <= versionOf(first.before ?? {});
+  return isOlder ? first : { before: made.after ? null : made.before, after: made.after };
+}
+
+/** What is left of the changes once those that were sent are done. */
+export const changesSince = (sent: Changes, changes: Changes): Changes =>
+  new Map(
+    [...changes].flatMap(([id, made]): [string, Change][] => {
+      const done = sent.get(id);
+      if (!done) return [[id, made]];
+      if (isSame(done.after, made.after)) return [];
+      return [[id, { ...made, before: made.after ? done.after : made.before }]];
+    }),
+  );

@@ -2,7 +2,7 @@ import type { Clock } from '../../clock.ts';
 import { withinPatience } from '../../patience.ts';
 import { fetchEndpointRecord } from '../../requests.ts';
 import { entriesOf } from './keptChanges.ts';
-import type { StoredEntry } from './mergeEntries.ts';
+import type { Entries, StoredEntry } from './storedEntry.ts';
 
 /** The list that the backend has; null when it does not say. */
 export async function readBackend(widgetId: string, clock: Clock): Promise<StoredEntry[] | null> {
@@ -15,7 +15,7 @@ export async function readBackend(widgetId: string, clock: Clock): Promise<Store
  * The list that the backend has now; null when it did not take all of this one. Waits as long as the backend may take:
  * a list that arrived after a newer one would undo it.
  */
-export async function writeBackend(widgetId: string, entries: readonly StoredEntry[]): Promise<StoredEntry[] | null> {
+export async function writeBackend(widgetId: string, entries: Entries): Promise<StoredEntry[] | null> {
   const call = fetchEndpointRecord('POST /widgets/entries', { json: { widgetId, entries: [...entries] } });
   const answer = await call.catch(() => null);
   if (!answer) return null;

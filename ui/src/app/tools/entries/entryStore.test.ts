@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
-import { addEntry, putEntry, removal } from './changes.ts';
+import { addEntries, deleteEntry, editEntry } from './changes.ts';
 import { createEntryStore } from './entryStore.ts';
-import type { StoredEntry } from './mergeEntries.ts';
+import type { StoredEntry } from './storedEntry.ts';
 
 const KEPT = 'vxr.widget.password-vault.entries';
 
@@ -49,10 +49,10 @@ const ids = (entries: readonly StoredEntry[] | null) => entries?.map(({ id }) =>
 test('two windows that know different lists delete nothing of each other', async () => {
   stored = [entry('old', 1)];
   const [one, other] = [await open(), await open()];
-  await one.change(addEntry(entry('one', 2)));
+  await one.change(addEntries([entry('one', 2)]));
   await one.load();
-  await other.change(addEntry(entry('other', 3)));
-  await other.change(removal(entry('old', 1)).remove);
+  await other.change(addEntries([entry('other', 3)]));
+  await other.change(deleteEntry(entry('old', 1)));
   await other.load();
   expect(ids(stored)).toEqual(['other', 'one']);
   await one.load();
@@ -65,9 +65,9 @@ test.each([['dead'], ['dies after it'], ['full']] as const)(
     stored = [entry('edited', 1), entry('gone', 2), entry('deleted elsewhere', 3)];
     const window = await open();
     faults = new Array(20).fill(fault);
-    await window.change(putEntry(entry('edited', 1), { username: 'ana' }, 10));
-    await window.change(removal(entry('gone', 2)).remove);
-    await window.change(addEntry(entry('new', 4)));
+    await window.change(editEntry(entry('edited', 1), { username: 'ana' }, 10));
+    await window.change(deleteEntry(entry('gone', 2)));
+    await window.change(addEntries([entry('new', 4)]));
     await window.load();
     expect(ids(JSON.parse(kept.get(KEPT) ?? '[]'))).toEqual(expect.arrayContaining(['new', 'edited']));
 
@@ -94,7 +94,7 @@ test('a list that nobody can give is no empty list', async () => {
   const window = createEntryStore('password-vault', createFakeClock());
   expect(await window.load()).toBe(false);
   expect(window.getState()).toBe(null);
-  await window.change(addEntry(entry('new', 1)));
+  await window.change(addEntries([entry('new', 1)]));
   stored = [entry('old', 0)];
   await window.load();
   expect(ids(stored)).toEqual(['new', 'old']);
@@ -106,10 +106,10 @@ test.each([
 ])('%s is full: the backend has to take the change, or it counts as failed', async (_, fill) => {
   const window = await open();
   fill();
-  await window.change(addEntry(entry('taken', 1)));
+  await window.change(addEntries([entry('taken', 1)]));
   expect(ids(stored)).toEqual(['taken']);
   faults = ['dead'];
-  await expect(window.change(addEntry(entry('refused', 2)))).rejects.toThrow('Neither the backend nor the page');
+  await expect(window.change(addEntries([entry('refused', 2)]))).rejects.toThrow('Neither the backend nor the page');
   // It still stands in the window, and is not given up.
   await window.load();
   expect(ids(stored)).toEqual(['refused', 'taken']);

@@ -4,23 +4,15 @@
  * dies nor a window that closes takes anything along. All windows share both places.
  */
 import { type Clock, systemClock } from '../../clock.ts';
-import { withinPatience } from '../../patience.ts';
+import { PATIENCE_MS, withinPatience } from '../../patience.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { removeWidgetValues, widgetStorageKey } from '../toolValues.ts';
+import { applyChanges, type Changes, changesSince, joinChanges } from './changes.ts';
 import { readBackend, writeBackend } from './entryRequests.ts';
 import { inTurn } from './inTurn.ts';
-import { forgetChanges, keepChanges, readChanges } from './keptChanges.ts';
-import {
-  applyChange,
-  type ChangedList,
-  isSameList,
-  mergeEntries,
-  type StoredEntry,
-  versionOf,
-} from './mergeEntries.ts';
-
-type Entries = readonly StoredEntry[];
-type Change = (entries: Entries) => Entries;
+import { CHANGES, forgetChanges, keepChanges, readChanges } from './keptChanges.ts';
+import { inTurnWithPageStorage } from './pageStorageTurns.ts';
+import { type Entries, type StoredEntry, versionOf } from './storedEntry.ts';
 
 /** By which time each tool orders its entries, newest first. */
 const TIME_OF = {
@@ -33,8 +25,8 @@ export type EntryToolId = keyof typeof TIME_OF;
 export interface EntryStore extends Readable<Entries | null> {
   /** Brings the list up to date. False when there is none yet, and nobody could say. */
   load(): Promise<boolean>;
-  /** Shows the change at once, and resolves when it is safe. */
-  change(change: Change): Promise<void>;
+  /** Shows the changes at once, and resolves when they are safe. */
+  change(changes: Changes): Promise<void>;
   /** Deletes everything for good. False when the backend could not: then all is still there. */
   clear(): Promise<boolean>;
   /** Keeps up with the other windows and with the backend, until it is ended. */
@@ -46,117 +38,106 @@ const hasRoom = async () => (await globalThis.desktopBridge?.hasStorageRoom?.().
 
 export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClock): EntryStore {
   const shown = createStore<Entries | null>(null);
-  /** The list as all windows had it last, without the changes below. */
+  /** The list as the backend had it last, with the changes of which this window has heard; null before the first. */
   let known: Entries | null = null;
-  /** Changes for which the page's storage had no room. */
-  let unwritten: Change[] = [];
+  /** Changes that only this window knows: the page's storage had no turn for them yet, or no room. */
+  let own: Changes = new Map();
 
+  const inTurnWithStorage = <T>(work: () => T) => inTurnWithPageStorage(widgetId, work, clock);
   const arrange = (entries: Entries) => entries.toSorted((a, b) => TIME_OF[widgetId](b) - TIME_OF[widgetId](a));
-  const show = (entries: Entries | null | undefined) => entries && shown.setState(arrange(entries));
 
-  const unchanged = (): ChangedList => ({ entries: known ?? [], base: known ?? [], removed: [] });
-  /** What the backend may not have yet, without and with the changes that only this window knows. */
-  const pending = () => {
-    const kept = readChanges(widgetId);
-    if (kept) known = kept.entries;
-    const all = unwritten.length > 0 ? unwritten.reduce(applyChange, kept ?? unchanged()) : kept;
-    return { kept, all, count: unwritten.length };
-  };
-  const forget = () => {
+  /** What the page's storage keeps for the backend. */
+  function kept(): Changes {
+    const { entries, changes } = readChanges(widgetId);
+    const list = known ?? entries;
+    if (list) known = applyChanges(changes, list);
+    return changes;
+  }
+  function show(): void {
+    const changes = joinChanges(kept(), own);
+    if (known || changes.size > 0) shown.setState(arrange(applyChanges(changes, known ?? [])));
+  }
+  function forget(): void {
     known = [];
-    unwritten = [];
-    show([]);
-  };
+    own = new Map();
+    shown.setState([]);
+  }
 
-  /** One window at a time brings its changes to the backend, and only then the storage is free for a moment's work. */
-  const inTurnWithBackend = <T>(work: () => Promise<T>) => inTurn(`${widgetId}.backend`, work);
-  const inTurnWithStorage = <T>(work: () => T) => inTurn(`${widgetId}.storage`, work);
+  /** Puts these in the place of what the storage keeps. False when it has no room. */
+  function keep(changes: Changes): boolean {
+    try {
+      if (changes.size > 0) keepChanges(widgetId, arrange(applyChanges(changes, known ?? [])), changes);
+      else forgetChanges(widgetId);
+      return true;
+    } catch {
+      return false;
+    }
+  }
 
   /** False when the backend does not have everything. */
   async function exchange(): Promise<boolean> {
+    const sent = await inTurnWithStorage(() => ({ kept: kept(), own }));
+    const changes = joinChanges(sent.kept, sent.own);
+    // Right before the list is sent: what the browser's extension adds in between is lost.
     const stored = await readBackend(widgetId, clock);
-    const { kept, all, count } = await inTurnWithStorage(pending);
-    if (!stored) {
-      show(all?.entries);
-      return false;
-    }
-    const merged = all ? arrange(mergeEntries(all, stored)) : stored;
-    const taken = isSameList(merged, stored) ? stored : await writeBackend(widgetId, merged);
+    if (!stored) return false;
+    const taken = changes.size > 0 ? await writeBackend(widgetId, arrange(applyChanges(changes, stored))) : stored;
     if (!taken) return false;
     await inTurnWithStorage(() => {
+      const left = changesSince(sent.kept, kept());
+      own = changesSince(sent.own, own);
       known = taken;
-      unwritten = unwritten.slice(count);
-      settle(kept, taken);
-      show(pending().all?.entries ?? taken);
+      // Without room for them the storage keeps what it has, which comes to the same list.
+      keep(left);
+      show();
     });
     return true;
-  }
-
-  /** The backend has what was kept. What came to it meanwhile stays, as a change of the backend's new list. */
-  function settle(kept: ChangedList | null, taken: Entries): void {
-    const latest = readChanges(widgetId);
-    if (!latest) return;
-    if (JSON.stringify(latest) === JSON.stringify(kept)) forgetChanges(widgetId);
-    else if (kept) {
-      const ids = new Set(taken.map(({ id }) => id));
-      const entries = mergeEntries({ ...latest, base: kept.entries }, taken);
-      const removed = latest.removed.filter(([id]) => ids.has(id));
-      try {
-        keepChanges(widgetId, { entries, base: taken, removed });
-      } catch {
-        // As it stands, it comes to the same list.
-      }
-    }
   }
 
   let next: Promise<boolean> | null = null;
   /** An exchange that still waits for its turn takes along whatever comes until then. Never rejects. */
   const synchronise = () => {
-    next ??= inTurnWithBackend(() => {
+    next ??= inTurn(`${widgetId}.backend`, () => {
       next = null;
       return exchange();
     }).catch(() => false);
     return next;
   };
 
+  async function clearAll(): Promise<boolean> {
+    if (!(await globalThis.desktopBridge?.clearWidgetData?.(widgetId))) return false;
+    await inTurnWithStorage(() => removeWidgetValues(widgetId));
+    forget();
+    return true;
+  }
+
   const store: EntryStore = {
     ...shown,
     async load() {
-      show(pending().all?.entries);
+      show();
       await withinPatience(synchronise(), clock).catch(() => false);
       return shown.getState() !== null;
     },
-    async change(change) {
+    async change(changes) {
+      own = joinChanges(own, changes);
+      show();
       const isWritten = await inTurnWithStorage(() => {
-        const changed = applyChange(pending().all ?? unchanged(), change);
-        show(changed.entries);
-        try {
-          keepChanges(widgetId, changed);
-          unwritten = [];
-          return true;
-        } catch {
-          unwritten.push(change);
-          return false;
-        }
+        const isKept = own.size === 0 || keep(joinChanges(kept(), own));
+        if (isKept) own = new Map();
+        return isKept;
       });
       const synchronised = synchronise();
       const isSafe = isWritten && (await hasRoom());
       if (!isSafe && !(await synchronised)) throw new Error('Neither the backend nor the page could keep the change.');
     },
     clear: () =>
-      inTurnWithBackend(async () => {
-        const cleared = await Promise.resolve(globalThis.desktopBridge?.clearWidgetData?.(widgetId)).catch(() => false);
-        if (!cleared) return false;
-        await inTurnWithStorage(() => removeWidgetValues(widgetId));
-        forget();
-        return true;
-      }),
+      inTurn(`${widgetId}.backend`, clearAll, { signal: AbortSignal.timeout(PATIENCE_MS) }).catch(() => false),
     follow() {
       const load = () => void store.load();
       const onStorage = ({ key, newValue }: StorageEvent) => {
-        if (key !== widgetStorageKey(widgetId, 'entries')) return;
+        if (key !== widgetStorageKey(widgetId, CHANGES)) return;
         if (newValue === null) load();
-        else show(pending().all?.entries);
+        else show();
       };
       window.addEventListener('focus', load);
       window.addEventListener('storage', onStorage);

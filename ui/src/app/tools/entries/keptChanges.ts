@@ -1,33 +1,35 @@
 /** The copy of a tool's list in the page's storage, which stands in while the backend has not taken it. */
 import { asRecord } from '../../requests.ts';
 import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolValues.ts';
-import type { ChangedList, StoredEntry } from './mergeEntries.ts';
+import { addEntries, type Changes } from './changes.ts';
+import type { Entries, StoredEntry } from './storedEntry.ts';
 
-/** The whole list as it should be. It may stand alone: earlier versions kept nothing else. */
+/** The whole list as it should be, for as long as nobody else can give one. */
 const ENTRIES = 'entries';
-/** What the merge needs beside it. */
-const SINCE = 'since';
+/** What was changed in it. Earlier versions did not keep that. */
+export const CHANGES = 'changes';
 
-export function readChanges(widgetId: string): ChangedList | null {
-  const entries = readWidgetValue(widgetId, ENTRIES);
-  if (!Array.isArray(entries)) return null;
-  const { base, removed } = asRecord(readWidgetValue(widgetId, SINCE)) ?? {};
+export function readChanges(widgetId: string): { entries: Entries | null; changes: Changes } {
+  const [entries, changes] = [readWidgetValue(widgetId, ENTRIES), readWidgetValue(widgetId, CHANGES)];
   return {
-    entries: entriesOf(entries),
-    base: entriesOf(base),
-    removed: Array.isArray(removed) ? (removed as ChangedList['removed']) : [],
+    entries: Array.isArray(entries) ? entriesOf(entries) : null,
+    changes: Array.isArray(changes) ? new Map(changes) : addEntries(entriesOf(entries)),
   };
 }
 
-export function keepChanges(widgetId: string, { entries, base, removed }: ChangedList): void {
-  // In this order: alone, what stands beside the list means nothing.
-  writeWidgetValue(widgetId, SINCE, { base, removed });
-  writeWidgetValue(widgetId, ENTRIES, entries);
+/** Throws when there is no room for the changes. */
+export function keepChanges(widgetId: string, entries: Entries, changes: Changes): void {
+  writeWidgetValue(widgetId, CHANGES, [...changes]);
+  try {
+    writeWidgetValue(widgetId, ENTRIES, entries);
+  } catch {
+    // Thousands of entries are too many. An older list gives the same with the changes.
+  }
 }
 
 export function forgetChanges(widgetId: string): void {
   removeWidgetValue(widgetId, ENTRIES);
-  removeWidgetValue(widgetId, SINCE);
+  removeWidgetValue(widgetId, CHANGES);
 }
 
 export const entriesOf = (value: unknown): StoredEntry[] =>

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
@@ -27,7 +27,6 @@ beforeEach(() => {
     return { entries: structuredClone(stored) };
   });
   unlocked = installFakeLocks();
-  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
 });
 afterEach(async () => {
   cleanup();
@@ -47,11 +46,12 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await expectStored([{ label: 'a.example', username: 'ana', source: 'manual' }]);
   expect(JSON.stringify(stored)).not.toContain('cret ');
 
+  const copied: string[] = [];
+  fake.host('copy-secret', (text) => void copied.push(text));
   await press('Show password');
   expect((await screen.findByText('se"cret')).textContent).toBe(' se"cret ');
   await press('Copy password');
-  await waitFor(() => expect(fake.sent).toContainEqual({ channel: 'clear-copied-secret', data: [' se"cret '] }));
-  expect(navigator.clipboard.writeText).toHaveBeenCalledWith(' se"cret ');
+  await waitFor(() => expect(copied).toEqual([' se"cret ']));
 
   await press('a.example');
   await screen.findByText('Edit Password');
@@ -65,6 +65,21 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await waitFor(() => expect(stored).toEqual([]));
   await press('Undo');
   await expectStored([{ username: 'eve' }]);
+});
+
+test('a password that opens late never gets into a form that was opened since', async () => {
+  const secret = { cipherText: 'c', kyberCiphertext: 'k' };
+  stored = [{ id: '1', label: 'old.example', url: 'old.example', username: 'ana', secret, createdAt: 1 }];
+  let answer = (_: unknown) => {};
+  fake.backend('/widgets/crypto/decrypt', () => new Promise((resolve) => (answer = resolve)));
+  render(<PasswordVault widgetId="password-vault" />);
+  await press('old.example');
+  await press('Add password');
+  write(/^URL/, 'new.example');
+  write(/^Password/, 'new');
+  await act(async () => answer({ plaintext: 'old' }));
+  await press('Save');
+  await expectStored([{ label: 'new.example' }, { label: 'old.example', username: 'ana', secret }]);
 });
 
 test('a note that was being written is there again, until it is saved or dropped', async () => {

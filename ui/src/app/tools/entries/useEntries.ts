@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from '../../store.ts';
 import { createEntryStore, type EntryStore, type EntryToolId } from './entryStore.ts';
-import type { StoredEntry } from './mergeEntries.ts';
 import { createOpenedSecrets, type OpenedSecrets } from './openedSecrets.ts';
+import type { StoredEntry } from './storedEntry.ts';
 
 export interface ToolEntries<E> {
   /** "failed" when there is nothing to show and nobody could say whether there should be. */
@@ -14,12 +14,19 @@ export interface ToolEntries<E> {
 }
 
 /** A tool's entries for as long as its screen is open; `read` picks the complete ones. */
-export function useEntries<E>(toolId: EntryToolId, read: (stored: readonly StoredEntry[]) => E[]): ToolEntries<E> {
+export function useEntries<E extends StoredEntry>(
+  toolId: EntryToolId,
+  read: (stored: readonly StoredEntry[]) => E[],
+): ToolEntries<E> {
   const [store] = useState(() => createEntryStore(toolId));
   const [secrets] = useState(() => createOpenedSecrets(toolId));
   const [isLoading, setLoading] = useState(true);
   const stored = useStore(store);
-  const entries = useMemo(() => read(stored ?? []), [read, stored]);
+  const entries = useMemo(() => {
+    // Two with one id would be drawn in each other's place.
+    const byId = new Map(read(stored ?? []).map((entry) => [entry.id, entry]));
+    return [...byId.values()];
+  }, [read, stored]);
 
   const reload = useCallback(() => {
     setLoading(true);

@@ -1,14 +1,15 @@
-import { use, useCallback, useEffect, useState } from 'react';
+import { use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
-import { removal } from './changes.ts';
+import type { WidgetSecretRecord } from '../toolSecrets.ts';
+import { addEntries, type Changes, deleteEntry } from './changes.ts';
 import { createDraft } from './draft.ts';
 import { useEntryToast } from './EntryToast.tsx';
 import type { EntryToolId } from './entryStore.ts';
-import type { StoredEntry } from './mergeEntries.ts';
+import type { StoredEntry } from './storedEntry.ts';
 import { useCleared, useEntries } from './useEntries.ts';
 
 /** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
-export function useEntryScreen<Entry extends StoredEntry, Form>(
+export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecretRecord }, Form>(
   toolId: EntryToolId,
   read: (stored: readonly StoredEntry[]) => Entry[],
   words: { undo: string; unableToSave: string },
@@ -20,6 +21,21 @@ export function useEntryScreen<Entry extends StoredEntry, Form>(
   const [form, setForm] = useState<Form | null>(null);
   const [message, setMessage] = useState('');
   const { toast, show: showToast } = useEntryToast(words.undo);
+
+  const wanted = useRef<Entry | null>(null);
+  const showForm = (next: Form | null) => {
+    wanted.current = null;
+    setForm(next);
+  };
+  /** Opens the entry that was pressed last. Its text may come late: it never takes the place of a form that is open. */
+  const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
+    wanted.current = entry;
+    setMessage('');
+    const text = await secrets.open(entry.secret).catch(() => null);
+    if (wanted.current !== entry) return;
+    if (text === null) setMessage(failure);
+    else setForm((current) => current ?? formOf(text));
+  };
 
   // What was being written when the window closed.
   useEffect(() => {
@@ -34,12 +50,10 @@ export function useEntryScreen<Entry extends StoredEntry, Form>(
   }, [draft, secrets, showToast]);
   useCleared(toolId, onCleared);
 
-  const change = (changed: Parameters<typeof store.change>[0]) =>
-    void store.change(changed).catch(() => setMessage(words.unableToSave));
+  const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
   const remove = (entry: Entry, told: string) => {
-    const removed = removal(entry);
-    change(removed.remove);
-    showToast({ message: told, undo: () => change(removed.restore) });
+    change(deleteEntry(entry));
+    showToast({ message: told, undo: () => change(addEntries([entry])) });
   };
-  return { kept, draft, form, setForm, message, setMessage, toast, showToast, remove };
+  return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
 }

@@ -1,17 +1,17 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CheckIcon, ImportIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
-import { type PasswordImport, passwordCsvFormatLabel } from './passwordCsv.ts';
+import { type ImportedEntry, type PasswordImport, passwordCsvFormatLabel } from './passwordCsv.ts';
 import { vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntry.ts';
 
 interface ImportReviewProps {
   review: PasswordImport;
-  /** Answers what went wrong, in words; empty when nothing did. */
-  onImport: () => Promise<string>;
+  /** Answers what went wrong, in words; empty when nothing did. It may find that the user thought better of it. */
+  onImport: (entries: ImportedEntry[], isDropped: () => boolean) => Promise<string>;
   onClose: () => void;
 }
 
@@ -20,10 +20,15 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
   const { t } = useTranslation();
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
+  const isDropped = useRef(false);
+  const drop = () => {
+    isDropped.current = true;
+    onClose();
+  };
   const save = async () => {
     setBusy(true);
     setMessage('');
-    setMessage(await onImport());
+    setMessage(await onImport(entries, () => isDropped.current));
     setBusy(false);
   };
   return (
@@ -33,7 +38,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
           Icon={ImportIcon}
           title={passwordCsvFormatLabel(t, format)}
           subtitle={t('widgets.content.passwordVault.importBrand')}
-          onBack={onClose}
+          onBack={drop}
           backLabel={t('widgets.content.passwordVault.backToList')}
         />
       }
@@ -43,9 +48,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
             {t('widgets.content.passwordVault.passwordsFound', { count: entries.length })}
           </span>
           <div className="tk-footer-actions">
-            <TkButton disabled={isBusy} onClick={onClose}>
-              {t('common.cancel')}
-            </TkButton>
+            <TkButton onClick={drop}>{t('common.cancel')}</TkButton>
             <TkButton variant="primary" busy={isBusy} onClick={() => void save()}>
               {t('widgets.content.passwordVault.import')}
             </TkButton>

@@ -5,7 +5,7 @@ import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { errorText } from '../../requests.ts';
-import { addEntry } from '../entries/changes.ts';
+import { addEntries } from '../entries/changes.ts';
 import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
@@ -13,7 +13,7 @@ import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { ExportChoice } from './ExportChoice.tsx';
 import { ImportReview } from './ImportReview.tsx';
 import { PasswordForm } from './PasswordForm.tsx';
-import type { PasswordImport, VaultCsvLayout } from './passwordCsv.ts';
+import type { ImportedEntry, PasswordImport, VaultCsvLayout } from './passwordCsv.ts';
 import { VaultList } from './VaultList.tsx';
 import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntry.ts';
 import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
@@ -26,7 +26,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.passwordVault.undo'),
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
-  const { kept, draft, form, setForm, message, setMessage, toast, showToast } = screen;
+  const { kept, draft, form, showForm, message, setMessage, toast, showToast } = screen;
   const { entries, store, secrets } = kept;
   /** Covers the list, unless a form does. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
@@ -36,14 +36,15 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   useCleared('password-vault', close);
 
   /** Tells what went wrong in these words, unless the failure has words of its own. */
-  const attempt = async (work: () => Promise<unknown>, failure: string, ownWords = false) => {
+  const attempt = async (work: () => Promise<unknown>, failure: string) => {
     setMessage('');
-    await work().catch((error) => setMessage((ownWords && errorText(error)) || failure));
+    await work().catch((error) => setMessage(errorText(error) || failure));
   };
 
   const edit = (entry: VaultEntry) =>
-    attempt(
-      async () => setForm(editVaultForm(entry, await secrets.open(entry.secret))),
+    screen.open(
+      entry,
+      (password) => editVaultForm(entry, password),
       t('widgets.content.passwordVault.unableDecryptPassword'),
     );
 
@@ -52,26 +53,23 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
 
   async function chooseImport() {
     setImporting(true);
-    await attempt(
-      async () => {
-        const review = await readPasswordFile(t);
-        if (review) setView(review);
-      },
-      t('widgets.content.passwordVault.unableImportCsv'),
-      true,
-    );
+    await attempt(async () => {
+      const review = await readPasswordFile(t);
+      if (review) setView(review);
+    }, t('widgets.content.passwordVault.unableImportCsv'));
     setImporting(false);
   }
 
-  async function importReviewedPasswords({ entries: found }: PasswordImport): Promise<string> {
+  async function importReviewedPasswords(found: ImportedEntry[], isDropped: () => boolean): Promise<string> {
     const sealing = found.map(async ({ password, ...entry }) => ({
       ...entry,
       secret: await encryptWidgetSecret('password-vault', password),
     }));
     const sealed = await Promise.all(sealing).catch(() => null);
+    if (isDropped()) return '';
     if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
-      await store.change(addEntry(...sealed));
+      await store.change(addEntries(sealed));
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
@@ -106,6 +104,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       Icon: ExportIcon,
       disabled: entries.length === 0,
       run: () => {
+        showForm(null);
         setMessage('');
         setView('export');
       },
@@ -129,15 +128,13 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
           draft={draft}
           store={store}
           secrets={secrets}
-          onClose={() => setForm(null)}
+          onClose={() => showForm(null)}
           onDelete={remove}
         />
       );
     }
     if (view === 'export') return <ExportChoice key="export" onExport={exportPasswords} onClose={close} />;
-    return (
-      view && <ImportReview key="import" review={view} onImport={() => importReviewedPasswords(view)} onClose={close} />
-    );
+    return view && <ImportReview key="import" review={view} onImport={importReviewedPasswords} onClose={close} />;
   };
 
   return (
@@ -150,15 +147,11 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
         toast={toast}
         onToast={showToast}
         onBack={onBack}
-        onAdd={() => setForm(newVaultForm)}
+        onAdd={() => showForm(newVaultForm)}
         onEdit={edit}
         onDelete={remove}
         onOpenExtension={() =>
-          void attempt(
-            () => openExternalLink('PASSWORD_VAULT_EXTENSION'),
-            t('widgets.errors.openExtensionFailed'),
-            true,
-          )
+          void attempt(() => openExternalLink('PASSWORD_VAULT_EXTENSION'), t('widgets.errors.openExtensionFailed'))
         }
       />
       {asksToDeleteAll && (

@@ -4,6 +4,7 @@ import { CopyIcon, DeleteIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
+import { useWaiting } from '../entries/useWaiting.ts';
 import { type VaultEntry, vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntry.ts';
 
 const HIDDEN = '••••••';
@@ -13,14 +14,15 @@ interface VaultRowProps {
   isHidden: boolean;
   /** The password, while the row shows it. */
   shown: string | undefined;
-  onOpen: () => void;
-  onToggle: () => void;
-  onCopy: () => void;
+  onOpen: () => Promise<unknown>;
+  onToggle: () => Promise<unknown>;
+  onCopy: () => Promise<unknown>;
   onDelete: () => void;
 }
 
 export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onDelete }: VaultRowProps) {
   const { t } = useTranslation();
+  const waiting = useWaiting();
   const name = vaultDisplayUrl(t, entry);
   const toggleLabel = shown
     ? t('widgets.content.passwordVault.hidePasswordTitle')
@@ -33,7 +35,7 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
   return (
     <TkRow
       as="div"
-      className={classNames('tk-row--card vault-row', isHidden && 'vault-row--hidden')}
+      className={classNames('tk-row--card vault-row', isHidden && 'vault-row--hidden', waiting.className)}
       leading={<TkAvatar letter={vaultEntryLetter(name)} />}
       title={
         <button type="button" className="tk-row__open">
@@ -41,14 +43,14 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
         </button>
       }
       sub={vaultDisplayUser(t, entry)}
-      onClick={onOpen}
+      onClick={() => waiting.wait(onOpen())}
       trailing={
         <>
-          <SecretButton shown={shown} label={toggleLabel} onToggle={onToggle} />
+          <SecretButton shown={shown} label={toggleLabel} onToggle={() => waiting.wait(onToggle())} />
           <TkIconButton
             icon={CopyIcon}
             label={t('widgets.content.passwordVault.copyPasswordTitle')}
-            onClick={only(onCopy)}
+            onClick={only(() => waiting.wait(onCopy()))}
           />
           <TkIconButton
             icon={DeleteIcon}

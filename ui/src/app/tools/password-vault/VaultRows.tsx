@@ -1,4 +1,4 @@
-import { Fragment, memo, useEffect, useState } from 'react';
+import { Fragment, memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
 import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
@@ -14,7 +14,7 @@ export interface VaultRowsProps {
   secrets: OpenedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
-  onEdit: (entry: VaultEntry) => void;
+  onEdit: (entry: VaultEntry) => Promise<unknown>;
   onDelete: (entry: VaultEntry) => void;
 }
 
@@ -39,18 +39,23 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
       onMessage(failure);
     }
   };
-  const toggle = (entry: VaultEntry) => {
+  const toggle = async (entry: VaultEntry) => {
     const others = shownIds.filter((id) => id !== entry.id);
     if (others.length < shownIds.length) return setShownIds(others);
     return withPassword(entry, t('widgets.content.passwordVault.unableDecryptPassword'), () =>
       setShownIds((ids) => [...ids, entry.id]),
     );
   };
-  const copy = (entry: VaultEntry) =>
-    withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
+  const copied = useRef<VaultEntry | null>(null);
+  const copy = (entry: VaultEntry) => {
+    copied.current = entry;
+    return withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
+      // It came late, and the user has copied another one since.
+      if (copied.current !== entry) return;
       await copyPasswordWithAutoClear(password);
       onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });
     });
+  };
 
   return found.map((entry) => {
     const isAsked = entry.id === askedId;
@@ -61,8 +66,8 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
           isHidden={isAsked}
           shown={shownIds.includes(entry.id) ? secrets.peek(entry.secret) : undefined}
           onOpen={() => onEdit(entry)}
-          onToggle={() => void toggle(entry)}
-          onCopy={() => void copy(entry)}
+          onToggle={() => toggle(entry)}
+          onCopy={() => copy(entry)}
           onDelete={() => setAskedId(entry.id)}
         />
         {isAsked && (

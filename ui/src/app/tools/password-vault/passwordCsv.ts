@@ -83,7 +83,8 @@ export function parsePasswordImport(t: TFunction, text: string, now = Date.now()
   const format = detectPasswordCsvFormat(normalizedHeaders);
   if (!format) throw new Error(t('widgets.content.passwordVault.unsupportedFormat'));
   const withPassword = records.filter(passwordIn);
-  const entries = withPassword.flatMap((record) => importedPasswordEntry(t, record, format, now) ?? []);
+  // Each a little older than the one before, so that the list keeps the order of the file.
+  const entries = withPassword.flatMap((record, at) => importedPasswordEntry(t, record, format, now - at) ?? []);
   if (entries.length === 0) throw new Error(t('widgets.content.passwordVault.noImportable'));
   return { format, entries, refused: withPassword.length - entries.length };
 }

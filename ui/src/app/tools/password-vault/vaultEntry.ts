@@ -1,7 +1,7 @@
 /** What the vault keeps of a password, and how it names it. */
 import type { TFunction } from 'i18next';
 import { cutText, textOf, timeOf } from '../entries/entryText.ts';
-import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
 /** All but the password itself. */

@@ -1,8 +1,8 @@
 /** What is typed in for a password, and what becomes of it. */
 import type { TFunction } from 'i18next';
-import { addEntry, putEntry } from '../entries/changes.ts';
+import { addEntries, editEntry } from '../entries/changes.ts';
 import type { EntryFormStart } from '../entries/EntryForm.tsx';
-import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { LIMITS, type VaultEntry, vaultEntryLabel } from './vaultEntry.ts';
 
@@ -39,11 +39,12 @@ export function vaultFormChange(t: TFunction, form: VaultForm, newId: string, se
   const now = Date.now();
   const [url, username] = [fields.url.trim(), fields.username.trim()];
   const label = vaultEntryLabel(t, url, username);
-  if (!entry) return addEntry({ id: newId, label, secret, username, url, notes: '', source: 'manual', createdAt: now });
+  if (!entry)
+    return addEntries([{ id: newId, label, secret, username, url, notes: '', source: 'manual', createdAt: now }]);
   const changes: StoredEntry = {
     ...(fields.url !== opened.url && { url, label }),
     ...(fields.username !== opened.username && { username }),
     ...(secret && { secret }),
   };
-  return putEntry(entry, { createdAt: entry.createdAt || now, ...changes }, now);
+  return editEntry(entry, { createdAt: entry.createdAt || now, ...changes }, now);
 }

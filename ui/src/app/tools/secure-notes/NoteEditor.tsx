@@ -68,7 +68,7 @@ export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: 
         }
       }
       footerNote={
-        <span className="tk-footer-note">
+        <span className="tk-footer-note tk-footer-copy">
           <LockIcon />
           {t('widgets.content.secureNotes.encryptedOnDevice')}
         </span>

@@ -17,7 +17,7 @@ interface NoteListProps {
   toast: ReactNode;
   onBack: (() => void) | undefined;
   onAdd: () => void;
-  onOpen: (note: SecureNote) => void;
+  onOpen: (note: SecureNote) => Promise<unknown>;
   onDelete: (note: SecureNote) => void;
   onDeleteAll: () => void;
 }

@@ -5,12 +5,13 @@ import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
 import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
+import { useWaiting } from '../entries/useWaiting.ts';
 import { firstNonEmptyLine, type NoteTexts, noteDateText, type SecureNote } from './note.ts';
 
 interface NoteRowsProps {
   found: SecureNote[];
   texts: NoteTexts;
-  onOpen: (note: SecureNote) => void;
+  onOpen: (note: SecureNote) => Promise<unknown>;
   onDelete: (note: SecureNote) => void;
 }
 
@@ -51,17 +52,18 @@ interface NoteRowProps {
   note: SecureNote;
   text: string;
   isHidden: boolean;
-  onOpen: () => void;
+  onOpen: () => Promise<unknown>;
   onDelete: () => void;
 }
 
 function NoteRow({ note: { title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
   const { t } = useTranslation();
+  const waiting = useWaiting();
   const preview = firstNonEmptyLine(text);
   return (
     <TkRow
       as="div"
-      className={classNames('tk-row--card notes-row', isHidden && 'notes-row--hidden')}
+      className={classNames('tk-row--card notes-row', isHidden && 'notes-row--hidden', waiting.className)}
       leading={<TkAvatar Icon={NoteIcon} />}
       title={
         <button type="button" className="tk-row__open">
@@ -70,7 +72,7 @@ function NoteRow({ note: { title, updatedAt }, text, isHidden, onOpen, onDelete 
       }
       detail={preview === title ? '' : preview}
       sub={noteDateText(t, updatedAt)}
-      onClick={onOpen}
+      onClick={() => waiting.wait(onOpen())}
       trailing={
         <TkIconButton
           icon={DeleteIcon}

@@ -15,18 +15,12 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.secureNotes.undo'),
     unableToSave: t('widgets.content.secureNotes.unableSave'),
   });
-  const { kept, draft, form, setForm, message, setMessage, toast } = screen;
+  const { kept, draft, form, showForm, message, setMessage, toast } = screen;
   const { store, secrets } = kept;
   const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
 
-  const open = async (note: SecureNote) => {
-    setMessage('');
-    try {
-      setForm(editNoteForm(note, await secrets.open(note.secret)));
-    } catch {
-      setMessage(t('widgets.content.secureNotes.unableOpen'));
-    }
-  };
+  const open = (note: SecureNote) =>
+    screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
   const remove = (note: SecureNote) =>
     screen.remove(note, t('widgets.content.secureNotes.deletedNote', { name: note.title }));
 
@@ -39,7 +33,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
             draft={draft}
             store={store}
             secrets={secrets}
-            onClose={() => setForm(null)}
+            onClose={() => showForm(null)}
             onDelete={remove}
           />
         )
@@ -51,7 +45,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
         onMessage={setMessage}
         toast={toast}
         onBack={onBack}
-        onAdd={() => setForm(newNoteForm)}
+        onAdd={() => showForm(newNoteForm)}
         onOpen={open}
         onDelete={remove}
         onDeleteAll={() => setAsksToDeleteAll(true)}

@@ -1,10 +1,10 @@
 /** What is kept of a note, and how it names itself. */
 import type { TFunction } from 'i18next';
 import { formatShortDate } from '../../kit/dates.ts';
-import { addEntry, putEntry } from '../entries/changes.ts';
+import { addEntries, editEntry } from '../entries/changes.ts';
 import type { EntryFormStart } from '../entries/EntryForm.tsx';
 import { cutText, textOf, timeOf } from '../entries/entryText.ts';
-import type { StoredEntry } from '../entries/mergeEntries.ts';
+import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
 export interface SecureNote extends StoredEntry {
@@ -87,6 +87,6 @@ export function noteTitle(t: TFunction, { title, text }: NoteFields): string {
 export function noteChange(t: TFunction, form: NoteForm, newId: string, secret: WidgetSecretRecord | null) {
   const now = Date.now();
   const title = noteTitle(t, form.fields);
-  if (!form.entry) return addEntry({ id: newId, title, secret, createdAt: now, updatedAt: now });
-  return putEntry(form.entry, { ...(title !== form.entry.title && { title }), ...(secret && { secret }) }, now);
+  if (!form.entry) return addEntries([{ id: newId, title, secret, createdAt: now, updatedAt: now }]);
+  return editEntry(form.entry, { ...(title !== form.entry.title && { title }), ...(secret && { secret }) }, now);
 }

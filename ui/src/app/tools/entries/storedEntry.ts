@@ -1,0 +1,28 @@
+/** What a tool stores. The layers below the tool's screen know no more of it. */
+export interface StoredEntry {
+  id?: string;
+  createdAt?: number;
+  updatedAt?: number;
+  [field: string]: unknown;
+}
+
+export type Entries = readonly StoredEntry[];
+
+export const versionOf = ({ updatedAt, createdAt }: StoredEntry): number => updatedAt ?? createdAt ?? 0;
+
+/**
+ * An entry that was changed in two places. A field that only one of them has changed is that one's; of the rest, the
+ * newer version's. All are that when nobody knows how the entry was `before`.
+ */
+export function mergeEntry(before: StoredEntry | null, own: StoredEntry, other: StoredEntry): StoredEntry {
+  const newer = versionOf(own) >= versionOf(other) ? own : other;
+  if (!before) return newer;
+  const merged = { ...newer };
+  for (const field of Object.keys({ ...own, ...other })) {
+    if (isSame(own[field], before[field])) merged[field] = other[field];
+    else if (isSame(other[field], before[field])) merged[field] = own[field];
+  }
+  return merged;
+}
+
+export const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
