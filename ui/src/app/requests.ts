@@ -1,4 +1,5 @@
 /** How pages reach the backend. Each helper reports failure in its own way; see the end of each. */
+import { t } from 'i18next';
 import {
   type AnswerTo,
   carriesSecret,
@@ -70,7 +71,7 @@ export async function fetchEndpointRecord<E extends Endpoint>(endpoint: E, ...se
 function failureText(body: unknown): string {
   if (typeof body === 'string') return body;
   const { error, message } = asRecord(body) ?? {};
-  return String(error || message || 'Request failed.');
+  return String(error || message || t('common.requestFailed'));
 }
 
 export interface EndpointResult {

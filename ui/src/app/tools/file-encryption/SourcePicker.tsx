@@ -6,7 +6,7 @@ import { FileEncryptionIcon, FileIcon, FileTextIcon, ImageIcon, LockIcon, Unlock
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkDrop, type TkDropFile } from '../../kit/tool/Drop.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { type EncryptionState, PDF_IMAGE_TYPES } from './encryptionState.ts';
 import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
@@ -26,7 +26,7 @@ export function SourcePicker({ encryption, state }: EncryptionPartProps) {
     try {
       await encryption.load((await globalThis.desktopBridge?.toolsPickFiles?.(options)) ?? []);
     } catch (error) {
-      setFailure(errorText(error));
+      setFailure(shownError(error));
     }
   };
   const pickers = pickersFor(t);

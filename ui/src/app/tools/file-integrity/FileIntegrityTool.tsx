@@ -6,7 +6,7 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice, TkProgress } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkPanel, TkRow } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { useStore } from '../../store.ts';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
 import { Comparison } from './Comparison.tsx';
@@ -29,7 +29,7 @@ export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
       const [path] = (await globalThis.desktopBridge?.toolsPickFiles?.({ title: t('integrity.choose') })) ?? [];
       await integrity.read(path);
     } catch (error) {
-      setFailure(errorText(error));
+      setFailure(shownError(error));
     }
   };
   const remove = () => {
