@@ -18,6 +18,11 @@ export interface UploadFilePart {
   data: string;
 }
 
+/** A file that the host reads from the disk and sends on piece by piece: no text of a page can hold a large one. */
+export interface LocalFilePart extends Omit<UploadFilePart, 'data'> {
+  path: string;
+}
+
 /** A backend call as a page sends it. */
 export interface EndpointRequest {
   path: string;
@@ -26,7 +31,7 @@ export interface EndpointRequest {
   query?: Record<string, string>;
   json?: unknown;
   form?: Record<string, string>;
-  files?: UploadFilePart[];
+  files?: (UploadFilePart | LocalFilePart)[];
 }
 
 export interface EndpointResponse {
@@ -179,7 +184,10 @@ export interface QkdProgressEvent extends Stamped {
   [field: string]: unknown;
 }
 
+/** The user's answer to a question about an incoming file. */
 export interface QkdPromptResponse {
   decision: 'Y' | 'N';
   save_path: string;
+  /** The question that it answers, as it was asked. */
+  promptText: string;
 }

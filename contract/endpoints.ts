@@ -11,6 +11,7 @@
  */
 import type { AccountCalls } from './endpoints/accounts.ts';
 import type { FileEncryptionCalls } from './endpoints/fileEncryption.ts';
+import type { FileCalls } from './endpoints/files.ts';
 import type { NotificationCalls } from './endpoints/notifications.ts';
 import type { PcScanCalls } from './endpoints/pcScan.ts';
 import type { ProfileCalls } from './endpoints/profiles.ts';
@@ -27,6 +28,7 @@ import type { ZivraCalls } from './endpoints/zivra.ts';
 export interface BackendCalls
   extends AccountCalls,
     FileEncryptionCalls,
+    FileCalls,
     NotificationCalls,
     PcScanCalls,
     ProfileCalls,

@@ -6,3 +6,4 @@ export * from './endpoints.ts';
 export * from './pythonLiteral.ts';
 export * from './remoteSessions.ts';
 export * from './tools.ts';
+export * from './transferQuestion.ts';

@@ -124,3 +124,14 @@ test('brings a question to the company, and the answer into every window', async
   await windows()[1]?.waitFor('212 GB');
   expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
 });
+
+test("asks about a colleague's file on any page, and takes it in", async () => {
+  const { main, open, backend } = await start('account');
+  await open('network');
+  await main.click('.power-button');
+  await main.waitFor('Connection successful.');
+  await backend.files.offer('Grace Okafor', 'Plan.pdf', 1000);
+  await main.waitFor('wants to send you "Plan.pdf" with size 1000 B');
+  await main.click('Yes');
+  await main.waitFor('/Plan.pdf');
+});

@@ -6,6 +6,8 @@ const POLICY = {
   'script-src': "'self' 'wasm-unsafe-eval'",
   'worker-src': "'self' blob:",
   'style-src': "'self'",
+  // The terminal writes its colours and its font into the page as it goes.
+  'style-src-elem': "'self' 'unsafe-inline'",
   'font-src': "'self' data:",
   'img-src': "'self' data: blob:",
   'media-src': "'self' data: blob:",

@@ -34,7 +34,7 @@ const shows = (target: string) =>
 const IS_STILL = `document.getAnimations().every((one) => one.playState !== 'running' ||
   one.timeline !== document.timeline || one.effect.getComputedTiming().endTime === Infinity)`;
 
-/** Where on the screen a click reaches the target; null while nothing of the kind is there, or something covers it. */
+/** Where in the window a click reaches the target; null while nothing of the kind is there, or something covers it. */
 const locate = (target: string) => `(() => {
   const target = ${JSON.stringify(target)};
   const fits = (one) => [one.ariaLabel, one.placeholder, one.textContent].some((text) => text?.trim() === target);
@@ -46,9 +46,7 @@ const locate = (target: string) => `(() => {
     const box = one.getBoundingClientRect();
     const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
     const hit = document.elementFromPoint(x, y);
-    if (hit && (one.contains(hit) || hit.contains(one))) {
-      return { x: screenX + (outerWidth - innerWidth) / 2 + x, y: screenY + outerHeight - innerHeight + y };
-    }
+    if (hit && (one.contains(hit) || hit.contains(one))) return { x, y };
   }
   return null;
 })()`;
@@ -72,7 +70,8 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
     waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
     async click(target) {
       const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
-      const place = [String(Math.round(x)), String(Math.round(y))];
+      // The page itself may not have heard yet where its window stands.
+      const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
       if (lastClick.place === String(place)) await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - Date.now()));
       await run('xdotool', ['mousemove', ...place, 'click', '1']);
       lastClick = { place: String(place), at: Date.now() };

@@ -22,6 +22,7 @@ import { createTlsInspection } from './tools/tls-inspector.ts';
 import { createZivraAccess } from './tools/zivra/access.ts';
 import { createZivraCapabilities } from './tools/zivra/capabilities.ts';
 import { createZivraChat } from './tools/zivra/chat.ts';
+import { createIncomingTransfers } from './transfers/incomingTransfers.ts';
 import { createTrayController } from './tray/tray.ts';
 import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
@@ -47,10 +48,12 @@ export function createControllers(services: Services) {
   const remoteSessions = createRemoteSessions(services, mainWindow, showNativeNotification);
 
   const pushSockets = createPushSockets(services);
+  const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
   const pushRouter = createPushRouter(services, pushSockets, {
     mainWindow,
     tray,
     showNativeNotification,
+    rememberRosterNames: incomingTransfers.rememberRosterNames,
     ...remoteSessions.pushActions,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
@@ -86,7 +89,19 @@ export function createControllers(services: Services) {
     zivraAccess,
     createZivraChat(services, zivraAccess),
     createZivraCapabilities(services, zivraAccess, toolWindows),
+    incomingTransfers,
   ]);
 
-  return { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages };
+  return {
+    appearance,
+    clipboard,
+    mainWindow,
+    toolWindows,
+    remoteSessions,
+    tray,
+    pushSockets,
+    pushRouter,
+    incomingTransfers,
+    pages,
+  };
 }

@@ -2,18 +2,11 @@ import type { MessageChannel, RequestChannel } from '../contract/index.ts';
 import type { BridgeHost, DesktopWindow } from '../platform/types.ts';
 import type { Log, PageHandlers } from './services.ts';
 
-type OneOf<Known, Chosen extends Known> = Chosen;
-
-/** Channels whose features the host does not have yet. */
-type LaterChannel = OneOf<RequestChannel | MessageChannel, 'qkd-prompt-response'>;
-
 type Channel = RequestChannel | MessageChannel;
 type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }
   ? { [K in keyof Kinds]: keyof Kinds[K] }[keyof Kinds]
   : never;
-type Complaints<Feature> =
-  | `nobody answers ${Exclude<Channel, LaterChannel | AnsweredBy<Feature>>}`
-  | `${Extract<LaterChannel, AnsweredBy<Feature>>} is no later channel any more`;
+type Complaints<Feature> = `nobody answers ${Exclude<Channel, AnsweredBy<Feature>>}`;
 
 /** As they are called: nobody vouches for what a page sends. */
 type Handler = (from: DesktopWindow, ...args: unknown[]) => unknown;

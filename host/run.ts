@@ -26,11 +26,13 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     },
   });
   const { platform, backend, lifecycle, log, broadcastToRenderer } = services;
-  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pushSockets, pushRouter, pages } =
-    createControllers(services);
+  const controllers = createControllers(services);
+  const { appearance, clipboard, mainWindow, toolWindows, remoteSessions, tray, pages } = controllers;
+  const { pushSockets, pushRouter, incomingTransfers } = controllers;
 
   void pushRouter.startDataSocketServer();
   void pushRouter.startVpnStatusSocketServer();
+  void incomingTransfers.startQkdPromptSocketServer();
   try {
     registerChromeNativeHost(services, backend.resolveCommand());
   } catch (error) {

@@ -66,7 +66,11 @@ test('a page reaches the backend, and quitting takes everything down', async () 
     body: '/accounts',
   });
   await expect(bridge.request(mainWindow, 'no-such-channel', [])).rejects.toThrow('cannot answer "no-such-channel"');
-  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual(['vxrnetworks.sock', 'vxrnetworksvpnstatus.sock']);
+  expect(readdirSync(join(dir, 'orvex')).sort()).toEqual([
+    'send_qkd_message.sock',
+    'vxrnetworks.sock',
+    'vxrnetworksvpnstatus.sock',
+  ]);
 
   desktop.resume();
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');

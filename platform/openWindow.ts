@@ -73,8 +73,7 @@ export async function openWindow(
     fixedSize: options.fixedSize ?? false,
     minSize: options.minSize,
     frameless: options.frameless ?? false,
-    alwaysOnTop: options.alwaysOnTop ?? false,
-    onAllWorkspaces: options.onAllWorkspaces ?? false,
+    overEverything: options.overEverything ?? false,
     skipTaskbar: options.skipTaskbar ?? false,
     parent: parent?.id,
   });

@@ -15,22 +15,32 @@ const WATCH = `new MutationObserver(() => ${REPORTER}('')).observe(document, { c
  * desktop shows through everywhere else, and takes the clicks there.
  */
 export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWindow, events: Events<WindowEvents>) {
-  let pending = false;
+  let changed = false;
+  let cutting = false;
   const cut = async () => {
-    if (pending) return;
-    pending = true;
     const { data } = await session.send('Page.captureScreenshot', { format: 'png' });
-    pending = false;
     await xWindow.setShape(opaqueParts(await decodePicture(popups, data)));
   };
-  const update = () => void cut().catch(() => {});
+  const update = async () => {
+    changed = true;
+    if (cutting) return;
+    cutting = true;
+    // What changes while a picture is taken may be missing in it.
+    while (changed) {
+      changed = false;
+      await cut().catch(() => {});
+    }
+    cutting = false;
+  };
 
   session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
   session.tell('Runtime.addBinding', { name: REPORTER, executionContextName: WORLD });
   session.tell('Page.addScriptToEvaluateOnNewDocument', { source: WATCH, worldName: WORLD });
-  session.on('Runtime.bindingCalled', ({ name }) => name === REPORTER && update());
+  session.on('Runtime.bindingCalled', ({ name }) => name === REPORTER && void update());
   events.on('ready-to-show', update);
   events.on('resized', update);
+  // The browser makes a window whole again whenever it moves.
+  events.on('moved', update);
 }
 
 /** Row by row, the stretches of a picture that hide what lies behind them. */

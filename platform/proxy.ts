@@ -9,10 +9,12 @@ const PATIENCE_MS = [100, 900, 4000];
 const RECORD_MS = 3000;
 
 interface NetworkEvent {
-  /** What belongs to one connection shares it. */
   id2?: { local?: string };
-  args: { params?: { url?: string; host?: string; proxy_info?: string } };
+  args: { params?: { url?: string; host?: string; proxy_info?: string; source_start_time?: string } };
 }
+
+/** What belongs to one connection shares it. The browser gives the bare id again once a connection has ended. */
+const connectionOf = ({ id2, args }: NetworkEvent): string => `${id2?.local} ${args.params?.source_start_time}`;
 
 /** One question waits for the other: the browser keeps one record at a time. */
 export function createProxyFinder(engine: () => Promise<[DevTools, Popups]>): Platform['findProxy'] {
@@ -44,8 +46,8 @@ async function findProxy(devTools: DevTools, popups: Popups, address: string): P
 }
 
 function wayTo(origin: string, events: readonly NetworkEvent[]): string | null {
-  const connections = events.filter(({ args }) => args.params?.url === `${origin}/`).map(({ id2 }) => id2?.local);
-  const chosen = events.find(({ id2, args }) => args.params?.proxy_info && connections.includes(id2?.local));
+  const connections = events.filter(({ args }) => args.params?.url === `${origin}/`).map(connectionOf);
+  const chosen = events.find((event) => event.args.params?.proxy_info && connections.includes(connectionOf(event)));
   if (chosen) return chosen.args.params?.proxy_info ?? null;
   // It looks up only the names of those that it connects to itself.
   return events.some(({ args }) => args.params?.host === origin) ? 'DIRECT' : null;

@@ -83,8 +83,8 @@ export interface WindowOptions {
   backgroundColor?: string;
   /** Default: the window shows itself when its first paint is ready. */
   show?: 'when-painted' | 'when-painted-without-focus' | 'never';
-  alwaysOnTop?: boolean;
-  onAllWorkspaces?: boolean;
+  /** Above full-screen windows too, and on every workspace. It has the pointer, but never the keyboard. */
+  overEverything?: boolean;
   skipTaskbar?: boolean;
   /** Kept above this window. */
   parent?: DesktopWindow;
@@ -207,7 +207,7 @@ export interface OpenDialog {
   defaultPath?: string;
   filters?: FileFilter[];
 }
-/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialogs. */
+/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialog for it. */
 export interface Dialogs {
   openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
   openFolder(options: OpenDialog): Promise<string | null>;

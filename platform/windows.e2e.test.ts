@@ -104,18 +104,15 @@ test('the desktop learns how a window wants to be treated', async () => {
   const parent = await real.open('', { title: 'Parent' });
   await eventually(async () => expect(await focusedTitle()).toBe('Parent'));
   await real.open('<title>Wrong</title>', {
-    title: 'Banner',
+    title: 'Child',
     parent,
-    alwaysOnTop: true,
-    onAllWorkspaces: true,
     skipTaskbar: true,
     show: 'when-painted-without-focus',
   });
-  const id = await eventually(() => xdotool('search', '--onlyvisible', '--name', '^Banner$'));
+  const id = await eventually(() => xdotool('search', '--onlyvisible', '--name', '^Child$'));
   const properties = await run('xprop', '-id', id);
   expect(await focusedTitle()).toBe('Parent');
-  expect(properties).toMatch(/_NET_WM_STATE\(ATOM\) = (?=.*_ABOVE)(?=.*_SKIP_TASKBAR)/);
-  expect(properties).toContain('_NET_WM_DESKTOP(CARDINAL) = 4294967295');
+  expect(properties).toMatch(/_NET_WM_STATE\(ATOM\) = .*_SKIP_TASKBAR/);
   expect(properties).toContain('WM_CLASS(STRING) = "Test Client", "Test Client"');
   expect(properties).toMatch(/WM_TRANSIENT_FOR\(WINDOW\): window id # 0x/);
   expect(properties).toContain('Icon (64 x 64)');
@@ -145,19 +142,21 @@ test('whoever asks a window to close, the host decides', async () => {
   expect(window.destroyed).toBe(true);
 });
 
-test('a transparent window takes up only what its page paints', async () => {
-  await real.open('<body style="background: #39c">');
-  await real.open(
+test('a window over everything stays above a full-screen one, and takes up only what its page paints', async () => {
+  const window = await real.open(
     '<style>html { background: none }</style><p style="position: fixed; inset: 50px; margin: 0; background: #e63">',
-    { transparent: true, bounds: { ...PLACE, width: 200, height: 200 } },
+    { transparent: true, overEverything: true, bounds: { ...PLACE, width: 200, height: 200 } },
   );
+  await real.open('<html style="background: #39c" onclick="document.documentElement.requestFullscreen()">');
+  await xdotool('mousemove', PLACE.x + 300, PLACE.y + 300, 'click', 1);
+  await window.setBounds({ x: 10, y: 10, width: 200, height: 200 });
   const colorAt = async (x: number, y: number) => {
-    const spot = `1x1+${PLACE.x + x}+${PLACE.y + y}`;
-    return (await run('import', '-window', 'root', '-crop', spot, '-depth', 8, 'txt:')).match(/#\w{6}/)?.[0];
+    const shot = await run('import', '-window', 'root', '-crop', `1x1+${x}+${y}`, '-depth', 8, 'txt:');
+    return shot.match(/#\w{6}/)?.[0];
   };
   await eventually(async () => {
-    expect(await colorAt(20, 20)).toBe('#3399CC');
-    expect(await colorAt(100, 100)).toBe('#EE6633');
+    expect(await colorAt(30, 30)).toBe('#3399CC');
+    expect(await colorAt(110, 110)).toBe('#EE6633');
   });
 });
 
@@ -171,6 +170,26 @@ test('nothing of the browser answers the keyboard', async () => {
   await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('still here'));
   expect(await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]')).toEqual(before);
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
+});
+
+test('a key that is held down presses a button once', async () => {
+  const window = await real.open(
+    '<button autofocus onkeydown="keys += 1" onclick="presses += 1">Press</button><script>keys = presses = 0</script>',
+  );
+  await eventually(async () => expect(await window.run('document.hasFocus()')).toBe(true));
+  await xdotool('keydown', 'Return');
+  await eventually(async () => expect(await window.run('keys')).toBeGreaterThan(2));
+  await xdotool('keyup', 'Return');
+  expect(await window.run('presses')).toBe(1);
+});
+
+test('files can be chosen on a desktop that has no dialogs of its own', async () => {
+  const window = await real.open('', { bridge: true });
+  const chosen = real.platform.dialogs.openFiles({ window, filters: [{ name: 'Texts', extensions: ['txt'] }] });
+  await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
+  await xdotool('key', 'Escape');
+  expect(await chosen).toEqual([]);
+  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no dialog for that');
 });
 
 test('displays follow the panels of the desktop', async () => {

@@ -4,6 +4,7 @@
  */
 export * as accounts from './accounts.ts';
 export * as fileEncryption from './fileEncryption.ts';
+export * as files from './files.ts';
 export * as jobs from './jobs.ts';
 export * as notifications from './notifications.ts';
 export * as pcScan from './pcScan.ts';

@@ -1,11 +1,12 @@
 /** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { createInterface } from 'node:readline';
 import type { BackendRecord } from '../../contract/index.ts';
 import { writeJsonFile } from '../../host/jsonFile.ts';
+import { createLineReader } from '../../host/lineReader.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
+import { createAsk } from './ask.ts';
 import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createDial } from './dial.ts';
@@ -43,6 +44,7 @@ const simulation = createSimulation({
   disk,
   locker: createFileLocker(),
   push: createPushSockets(sockets),
+  ask: createAsk(sockets),
   dial: createDial(sockets),
   crash,
   scene,
@@ -51,13 +53,20 @@ const simulation = createSimulation({
 });
 serveControl(simulation, sockets);
 
-createInterface(process.stdin)
-  .on('line', (line) => {
-    const request: BackendRecord = JSON.parse(line);
-    simulation.answer(request).then(
-      (reply) => process.stdout.write(`${JSON.stringify(reply)}\n`),
-      (error) => crash(String(error), String(request.path ?? request.action)),
-    );
+const read = createLineReader((line) => {
+  const request: BackendRecord = JSON.parse(line);
+  simulation.answer(request).then(
+    (reply) => process.stdout.write(`${JSON.stringify(reply)}\n`),
+    (error) => crash(String(error), String(request.path ?? request.action)),
+  );
+});
+/** Of a large file's content only the beginning is kept: all of it would fit into no text. */
+const KEPT_CONTENT = 1024 * 1024;
+let content = 0;
+process.stdin
+  .on('data', (bytes) => {
+    content = bytes.includes('"') || bytes.includes('\n') ? 0 : content + bytes.length;
+    if (content < KEPT_CONTENT) read(bytes);
   })
   .on('close', () => process.exit(0));
 // By itself it would end without putting its work in order.

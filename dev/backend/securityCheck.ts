@@ -33,8 +33,8 @@ export const running = (): { job: Job | null; next: Course[] } => ({ job: null, 
 
 export const scenes = {
   goodScore: { store: (now: number) => ({ securityCheck: checked(now, 'wellKept', [71, 71, 74, 80, 88, 97]) }) },
-  fairScore: { store: (now: number) => ({ securityCheck: checked(now, 'neglected', [58, 64, 61, 66, 70, 67, 72]) }) },
-  poorScore: { store: (now: number) => ({ securityCheck: checked(now, 'open', [46, 40, 31, 22]) }) },
+  fairScore: { store: (now: number) => ({ securityCheck: checked(now, 'neglected', [48, 44, 52, 58, 55, 61, 66]) }) },
+  poorScore: { store: (now: number) => ({ securityCheck: checked(now, 'open', [46, 40, 31, 12]) }) },
 } satisfies Record<string, Scene>;
 
 export const routes: Routes<SecurityCheckCalls> = {

@@ -8,13 +8,23 @@ import type { Feature, NamesIn, PartsOf } from './feature.ts';
 import * as features from './features.ts';
 import { type Rule, takeRule } from './rules.ts';
 import { type SceneName, setScene } from './scenes.ts';
-import { type Dial, type Disk, type FileLocker, type PushSocket, Refusal, type Store, type World } from './world.ts';
+import {
+  type Ask,
+  type Dial,
+  type Disk,
+  type FileLocker,
+  type PushSocket,
+  Refusal,
+  type Store,
+  type World,
+} from './world.ts';
 
 export interface SimulationOptions {
   clock: Clock;
   disk: Disk;
   locker: FileLocker;
   push(socket: PushSocket, message: BackendRecord): void;
+  ask: Ask;
   dial: Dial;
   /** Ends the backend as a real one that crashes. */
   crash(error: string, request: string): void;
@@ -67,7 +77,7 @@ export function createSimulation({ clock, disk, push, crash, scene, ...surroundi
 
   async function answer(request: BackendRecord): Promise<BackendRecord> {
     asked.push(request);
-    const target = String(request.path ?? request.action);
+    const target = String(request.action === 'http_request' ? request.path : request.action);
     const rule = takeRule(rules, target);
     if (rule?.reply === 'silence') return new Promise(() => undefined);
     await delay(rule?.delay ?? 0, clock);

@@ -1,6 +1,7 @@
 import type { ConnectCommand, TunnelCalls } from '../../contract/endpoints/tunnel.ts';
 import { delay } from '../../ui/src/app/clock.ts';
 import type { Routes } from './feature.ts';
+import { endTransfers, tellRoster } from './files.ts';
 import { notify } from './notifications.ts';
 import { ENROLMENT_QR } from './pictures.ts';
 import { deleteProfile, fetchNewCertificate, findProfile, ownerOf, profileStem } from './profiles.ts';
@@ -133,17 +134,24 @@ function reach(world: World, { record, push, log, notice }: TunnelMoment): void 
   if (connection === 'CONNECTED' && !tunnel.session) {
     tunnel.session = { since: clock.now(), uploaded: 0, downloaded: 0 };
     carryTraffic(world);
+    tellRoster(world);
   }
-  if (connection !== 'CONNECTED' && connection !== 'CONNECTING') tunnel.session = null;
+  if (connection !== 'CONNECTED' && connection !== 'CONNECTING') endSession(world);
   if (log) writeLog(world, log);
   if (push) world.push('vxrnetworksvpnstatus', push);
   if (notice) notify(world, ...notice);
 }
 
-function stop({ running: { tunnel } }: World): void {
+function stop(world: World): void {
+  const { tunnel } = world.running;
   for (const cancel of tunnel.timers.splice(0)) cancel();
   tunnel.record = { connection: 'DISCONNECTED' };
-  tunnel.session = null;
+  endSession(world);
+}
+
+function endSession(world: World): void {
+  world.running.tunnel.session = null;
+  endTransfers(world);
 }
 
 /** Once a second while the tunnel is up: up to two megabytes, in slow waves. */

@@ -12,6 +12,7 @@ export interface World {
   /** Connects to one of a session's own sockets. */
   readonly dial: Dial;
   readonly locker: FileLocker;
+  readonly ask: Ask;
   /** Where the directory's sign-in page is; the state is added to it. */
   readonly signInPage: string;
   /** The address of the company's own server. */
@@ -23,7 +24,10 @@ export interface World {
 /** What outlives the backend's process; plain JSON. */
 export type Store = PartsOf<'stored'>;
 
-export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus';
+export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus' | 'send_qkd_message';
+
+/** Asks the user whether a file may come. The function that it gives takes the question back. */
+export type Ask = (question: BackendRecord, hear: (answer: BackendRecord) => void) => () => void;
 
 export type Dial = (name: string, hear?: (header: BackendRecord, payload: Uint8Array) => void) => Pipe;
 

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -17,7 +18,7 @@ createInterface({ input: process.stdin }).on('line', (line) => {
   if ('exit' in request) process.exit(request.exit);
   for (const value of request.say ?? []) say(value);
   if (request.keep) return kept.push(request);
-  for (const one of [request, ...kept.splice(0)]) say({ requestId: one.requestId, pid: process.pid, echo: one.text });
+  for (const one of [request, ...kept.splice(0)]) say({ requestId: one.requestId, pid: process.pid, echo: one.text, files: one.files });
 });
 `;
 
@@ -85,6 +86,20 @@ test('a request that times out has the backend replaced', async () => {
     },
   ]);
   expect((await bridge.sendPythonRequest({})).pid).not.toBe(pid);
+});
+
+test('a file goes through in pieces, while others wait; one that cannot be read asks for nothing', async () => {
+  const path = join(services.dir, 'film.mkv');
+  const content = randomBytes(3_000_001);
+  writeFileSync(path, content);
+  const part = { field: 'file', filename: 'Film "1".mkv', content_type: 'video/x-matroska' };
+  const upload = (from: string) => bridge.sendPythonRequest({ text: 'up', files: [{ ...part, path: from }] }, null);
+  const answers = [upload(path), bridge.sendPythonRequest({ text: 'next' }), upload(services.dir)];
+  const [sent, next, unreadable] = await Promise.allSettled(answers);
+  expect(sent).toMatchObject({ value: { echo: 'up', files: [{ ...part, data: content.toString('base64') }] } });
+  expect(next).toMatchObject({ value: { echo: 'next' } });
+  expect(unreadable).toMatchObject({ reason: { code: 'EISDIR' } });
+  expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
 });
 
 test('a crash is told with the note that the backend left, and the next request starts it again', async () => {

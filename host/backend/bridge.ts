@@ -5,6 +5,7 @@ import { createLineReader } from '../lineReader.ts';
 import type { Backend, Services } from '../services.ts';
 import type { BackendCommand } from './command.ts';
 import { readBackendCrashNote } from './crashNote.ts';
+import { createRequestWriter, isStall, STALL_MS } from './requestWriter.ts';
 
 export interface BackendBridge extends Backend {
   resolveCommand(): BackendCommand;
@@ -16,6 +17,7 @@ export interface BackendBridge extends Backend {
 
 interface RunningBackend {
   child: ChildProcessWithoutNullStreams;
+  write: ReturnType<typeof createRequestWriter>;
   startedAt: number;
   answered: boolean;
 }
@@ -57,13 +59,18 @@ export function createBackendBridge({
     return new Promise<BackendRecord>((resolve, reject) => {
       lastRequestId += 1;
       const requestId = lastRequestId;
-      const line = `${JSON.stringify({ ...payload, requestId })}\n`;
 
       initPythonBridge();
       if (!current) return reject(new Error(closedText(requestId)));
-      const timer = timeoutMs ? setTimeout(() => timeOut(requestId, payload, timeoutMs), timeoutMs) : undefined;
-      pending.set(requestId, { resolve, reject, timer });
-      current.child.stdin.write(line);
+      const request: PendingBackendRequest = { resolve, reject, timer: undefined };
+      pending.set(requestId, request);
+      const startTimer = () => {
+        if (!timeoutMs || !pending.has(requestId)) return;
+        request.timer = setTimeout(() => timeOut(requestId, payload, timeoutMs), timeoutMs);
+      };
+      const written = current.write({ ...payload, requestId });
+      if (written) written.then(startTimer, (error) => notWritten(requestId, payload, error));
+      else startTimer();
     });
   }
 
@@ -82,7 +89,8 @@ export function createBackendBridge({
       failed(null, error as Error);
       return;
     }
-    const backend: RunningBackend = { child, startedAt: Date.now(), answered: false };
+    const write = createRequestWriter(child.stdin);
+    const backend: RunningBackend = { child, write, startedAt: Date.now(), answered: false };
     current = backend;
 
     child.stdout.on(
@@ -129,6 +137,17 @@ export function createBackendBridge({
     broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
     initPythonBridge();
     request?.reject(new Error(`Python IPC timeout (${timeoutMs}ms)`));
+  }
+
+  function notWritten(requestId: number, payload: BackendRecord, error: Error): void {
+    const request = pending.get(requestId);
+    if (!request) return;
+    if (isStall(error)) {
+      timeOut(requestId, payload, STALL_MS);
+    } else {
+      pending.delete(requestId);
+      request.reject(error);
+    }
   }
 
   /** The backend could not be started, or no longer be reached. */

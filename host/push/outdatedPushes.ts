@@ -6,6 +6,8 @@ type VpnStatus = PushPayloads['vpn-status'];
 /** Pushes that tell how things stand: a page that is busy meanwhile needs only the last word. */
 export const outdatedPushes: BridgeHost['outdates'] = {
   'vpn-traffic': () => true,
+  users_update: () => true,
+  'qkd-progress': (newer, older) => newer.role === older.role,
   'vpn-live-logs': (newer, older) => newer.contextKey === older.contextKey,
   'vpn-status': outdatesStatus,
 };

@@ -52,6 +52,14 @@ test.each<[string, BackendRecord, PushStep[]]>([
     ],
   ],
   [
+    'somebody who asks under a misleading name',
+    { type: 'rdp-session', payload: { from_email: ' ana\n\u202emoc.live', from_device_id: { a: 1 } } },
+    [
+      { send: 'rdp-session', payload: { from_email: 'ana moc.live', from_device_id: '{"a":1}', ...socket } },
+      { act: 'handleRdpSessionEvent', args: [{ from_email: 'ana moc.live', from_device_id: '{"a":1}' }] },
+    ],
+  ],
+  [
     'a capture without a width',
     { type: 'rdp-session', payload: { type: 'oscreen_capture_start', session_id: 7, max_width: 0, max_height: '720' } },
     [{ act: 'startOScreenCapture', args: ['7', 1920, 720] }],

@@ -42,7 +42,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
   }
   const alert = recordOf(message.alert);
   if (type === 'security-alert' && alert) return [{ send: 'security-alert', payload: { ...alert, ts } }];
-  if (type === 'rdp-session') return routeSessionEvent(recordOf(message.payload) ?? message, ts);
+  if (type === 'rdp-session') return routeSessionEvent(withPlainNames(recordOf(message.payload) ?? message), ts);
   if (type === 'widget_entries_changed') {
     const payload = { widgetId: textOf(message.widgetId) || 'password-vault', ...socket, ts: numberOf(message.ts, ts) };
     return [{ send: 'widget-entries-changed', payload }];
@@ -143,6 +143,12 @@ function routeSessionEvent(event: BackendRecord, ts: number): PushStep[] {
         { act: 'handleRdpSessionEvent', args: [event] },
       ];
   }
+}
+
+/** Others choose how they are called, and the user decides by it whom to let in. */
+function withPlainNames(event: BackendRecord): BackendRecord {
+  const names = ['from_email', 'from_device_id'].filter((name) => name in event);
+  return { ...event, ...Object.fromEntries(names.map((name) => [name, sanitizeNotificationText(event[name])])) };
 }
 
 /** The event for the pages when the backend reports on an update; null for any other message. */

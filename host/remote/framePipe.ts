@@ -10,6 +10,8 @@ export type FramePipeHeader = { type?: unknown; [field: string]: unknown };
 const LENGTH_BYTES = 4;
 /** Larger than any picture, and small enough to be held. */
 const LONGEST_FRAME = 256 * 1024 * 1024;
+/** What is long goes behind the header. */
+const LONGEST_HEADER = 64 * 1024;
 
 /**
  * Puts one connection's messages together again. The function that it returns takes what has just arrived, and
@@ -43,7 +45,7 @@ export function createFrameReader(
       const frame = received.take(LENGTH_BYTES + length).subarray(LENGTH_BYTES);
       if (length < LENGTH_BYTES) return breakOff('frame shorter than its own header length field');
       const headerEnd = LENGTH_BYTES + frame.readUInt32LE();
-      if (headerEnd > length) return breakOff('frame header length out of range');
+      if (headerEnd > Math.min(length, LONGEST_HEADER)) return breakOff('frame header length out of range');
       const header = parseHeader(frame.toString('utf8', LENGTH_BYTES, headerEnd), onError);
       if (header) onMessage(header, frame.subarray(headerEnd));
     }

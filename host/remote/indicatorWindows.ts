@@ -1,11 +1,13 @@
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createAppWindow } from '../windows/appWindow.ts';
+import { bottom, clamp, right, sameRect } from '../windows/rects.ts';
 
 const SIZE = { width: 360, height: 152 };
 const MARGIN = 16;
 /** So long the host may take to notice that it is the browser that ended, and all windows with it. */
 const REOPEN_MS = 1000;
+const LOOK_MS = 1000;
 
 /** The banners that stay in sight for as long as somebody sees or steers this computer: one for each session. */
 export function createIndicatorWindows(services: Services) {
@@ -26,16 +28,15 @@ export function createIndicatorWindows(services: Services) {
       fixedSize: true,
       frameless: true,
       transparent: true,
-      alwaysOnTop: true,
-      onAllWorkspaces: true,
-      skipTaskbar: true,
+      overEverything: true,
       show: 'when-painted-without-focus',
       // Whoever sees this computer must not get rid of the banner: the end of the session closes it.
       allowClose: () => lifecycle.isQuitting,
     });
     rdpHostIndicatorWindows.set(sessionId, window);
-    window.on('minimized', () => window.restore());
+    const watch = setInterval(() => keepInSight(window), LOOK_MS);
     window.on('closed', () => {
+      clearInterval(watch);
       if (rdpHostIndicatorWindows.get(sessionId) !== window) return;
       setTimeout(() => {
         if (lifecycle.isQuitting || rdpHostIndicatorWindows.get(sessionId) !== window) return;
@@ -43,6 +44,15 @@ export function createIndicatorWindows(services: Services) {
         createHostIndicatorWindow(sessionId, type, requester);
       }, REOPEN_MS);
     });
+  }
+
+  /** Whoever steers the pointer can drag it away, and its display may go. */
+  function keepInSight(window: DesktopWindow): void {
+    const { bounds } = window;
+    const { workArea } = platform.displays.matching(bounds);
+    const x = clamp(bounds.x, workArea.x, right(workArea) - bounds.width);
+    const y = clamp(bounds.y, workArea.y, bottom(workArea) - bounds.height);
+    if (!sameRect(bounds, { ...bounds, x, y })) void window.setBounds({ ...bounds, x, y });
   }
 
   function closeHostIndicatorWindow(sessionId: string): void {

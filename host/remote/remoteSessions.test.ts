@@ -63,12 +63,13 @@ test('a banner stands for as long as somebody sees this computer, whatever is do
   const banner = windowAt('#/hosting/s1');
   expect(banner.url).toMatch(/\?type=screen&peer=ana%40example\.com$/);
   expect(services.platform.windows).toHaveLength(2);
-  expect(banner.options).toMatchObject({ alwaysOnTop: true, show: 'when-painted-without-focus' });
+  expect(banner.options).toMatchObject({ overEverything: true, show: 'when-painted-without-focus' });
   expect(banner.options.backgroundColor).toBeUndefined();
 
+  banner.moveTo({ x: 1900, y: -100 });
+  vi.advanceTimersByTime(1000);
+  expect(banner.bounds).toMatchObject({ x: 1560, y: 0 });
   banner.close();
-  banner.minimize();
-  expect([banner.destroyed, banner.minimized]).toEqual([false, false]);
   requests()['close-rdp-session'](main(), 's1');
   expect(banner.destroyed).toBe(false);
   banner.destroy();

@@ -12,14 +12,16 @@ export function createTerminalHold() {
   let messages: TermFrameMessage[] = [];
   let bufferedBytes = 0;
   return {
-    add(message: TermFrameMessage): void {
+    /** False when it is full of what must not be dropped. */
+    add(message: TermFrameMessage): boolean {
       messages.push(message);
       bufferedBytes += termMessageBytes(message);
       while (messages.length > TERM_BUFFER_MAX_MESSAGES || bufferedBytes > TERM_BUFFER_MAX_BYTES) {
         const oldest = messages.findIndex(({ type }) => type === 'data');
-        if (oldest < 0) return;
+        if (oldest < 0) return false;
         for (const dropped of messages.splice(oldest, 1)) bufferedBytes -= termMessageBytes(dropped);
       }
+      return true;
     },
     takeAll(): TermFrameMessage[] {
       const taken = messages;

@@ -90,14 +90,17 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     const session = termSessions.get(sessionId);
     if (!session) return;
     if (session.subscriber) sendToPage(sessionId, session, message);
-    else session.hold.add(message);
+    else if (!session.hold.add(message)) holdShellBack(sessionId);
   }
 
   function sendToPage(sessionId: string, { subscriber, onItsWay }: TermSession, message: TermFrameMessage): void {
     onItsWay.add(termMessageBytes(message));
     subscriber?.send('term-frame', message);
-    if (onItsWay.bytes > MOST_BYTES_ON_THEIR_WAY)
-      for (const connection of sessions.connectionsOf(sessionId)) connection.pause();
+    if (onItsWay.bytes > MOST_BYTES_ON_THEIR_WAY) holdShellBack(sessionId);
+  }
+
+  function holdShellBack(sessionId: string): void {
+    for (const connection of sessions.connectionsOf(sessionId)) connection.pause();
   }
 
   function letShellWrite(sessionId: string): void {

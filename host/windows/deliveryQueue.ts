@@ -9,7 +9,7 @@ export interface DeliveryQueue {
  * Requests from outside the main window's page (a link to inspect, a tray click) may come while it still starts,
  * often because they started the client. A page that does not listen yet would miss them.
  */
-export function createDeliveryQueue(): DeliveryQueue {
+export function createDeliveryQueue(onPageListens: () => void): DeliveryQueue {
   let listening = false;
   const held: (() => void)[] = [];
   return {
@@ -18,8 +18,10 @@ export function createDeliveryQueue(): DeliveryQueue {
       else held.push(send);
     },
     pageListens() {
+      if (listening) return;
       listening = true;
       for (const send of held.splice(0)) send();
+      onPageListens();
     },
     pageLoads() {
       listening = false;

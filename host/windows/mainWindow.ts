@@ -31,7 +31,8 @@ export function createMainWindowController(services: Services, state: WindowStat
   const shown = createSignal();
   const hidden = createSignal();
   const resized = createSignal<{ before: Rect; after: Rect }>();
-  const deliveries = createDeliveryQueue();
+  const pageListens = createSignal();
+  const deliveries = createDeliveryQueue(pageListens.raise);
   let mainWindow: DesktopWindow | null = null;
   let layoutChange = Promise.resolve();
 
@@ -186,6 +187,8 @@ export function createMainWindowController(services: Services, state: WindowStat
     onHidden: hidden.subscribe,
     /** The layout changed; moving the window alone does not count. */
     onResized: resized.subscribe,
+    /** Its page is new: it knows nothing of what was pushed before. */
+    onPageListens: pageListens.subscribe,
 
     createMainWindow,
     /** Brings the main window forward; makes it when there is none. */

@@ -1,31 +1,51 @@
 import { statSync } from 'node:fs';
 import { basename, dirname, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { chooseInBrowser } from '../page/chooseFiles.ts';
 import { PlatformError } from '../platformError.ts';
 import type { DesktopWindow, Dialogs, OpenDialog } from '../types.ts';
 import type { Bus, Variants } from './bus.ts';
 import { askPortal } from './portal.ts';
+
+const NO_DIALOGS = 'This desktop has no dialog for that. The package xdg-desktop-portal-gtk brings it.';
 
 /** The desktop's own file dialogs, through its portal; `windowId` names the window that a dialog belongs to. */
 export function createDialogs(
   session: Promise<Bus | null>,
   windowId: (window: DesktopWindow) => Promise<number>,
 ): Dialogs {
+  const busy = new WeakSet<DesktopWindow>();
+  /** One dialog at a time for each window: it takes a moment to come, and an impatient second click gets none. */
+  async function oneFor(window: DesktopWindow | null | undefined, open: () => Promise<string[]>): Promise<string[]> {
+    if (!window) return open();
+    if (busy.has(window)) return [];
+    busy.add(window);
+    return open().finally(() => busy.delete(window));
+  }
+
   async function ask(member: 'OpenFile' | 'SaveFile', dialog: OpenDialog, more: Variants) {
     const bus = await session;
-    if (!bus) throw new PlatformError('The desktop offers no file dialogs: no session bus.');
+    if (!bus) throw new PlatformError(NO_DIALOGS);
     const parent = dialog.window ? `x11:${(await windowId(dialog.window)).toString(16)}` : '';
     const options = { ...placeOptions(dialog.defaultPath, member === 'SaveFile'), ...filterOptions(dialog), ...more };
-    const results = await askPortal(bus, member, parent, dialog.title ?? '', options).catch((error: Error) => {
-      throw new PlatformError(`The desktop offers no file dialogs (xdg-desktop-portal): ${error.message}`);
+    const results = await askPortal(bus, member, parent, dialog.title ?? '', options).catch((cause) => {
+      throw new PlatformError(NO_DIALOGS, { cause });
     });
     return (results?.uris as string[] | undefined)?.map((uri) => fileURLToPath(uri)) ?? [];
   }
 
+  const openFiles: Dialogs['openFiles'] = ({ multiple = false, ...dialog }) =>
+    ask('OpenFile', dialog, { multiple: ['b', multiple] }).catch((error) => {
+      if (!dialog.window) throw error;
+      return chooseInBrowser(dialog.window, { ...dialog, multiple });
+    });
+  const openFolder = (dialog: OpenDialog) => ask('OpenFile', dialog, { directory: ['b', true] });
+  const saveFile = (dialog: OpenDialog) => ask('SaveFile', dialog, {});
+
   return {
-    openFiles: ({ multiple = false, ...dialog }) => ask('OpenFile', dialog, { multiple: ['b', multiple] }),
-    openFolder: async (dialog) => (await ask('OpenFile', dialog, { directory: ['b', true] }))[0] ?? null,
-    saveFile: async (dialog) => (await ask('SaveFile', dialog, {}))[0] ?? null,
+    openFiles: (dialog) => oneFor(dialog.window, () => openFiles(dialog)),
+    openFolder: async (dialog) => (await oneFor(dialog.window, () => openFolder(dialog)))[0] ?? null,
+    saveFile: async (dialog) => (await oneFor(dialog.window, () => saveFile(dialog)))[0] ?? null,
   };
 }
 

@@ -14,19 +14,23 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
   let supported = false;
   let readsMarkup = false;
 
-  const server = session.then((bus) => {
+  async function ask(bus: Bus): Promise<void> {
+    const capabilities = await bus.call(SERVER, 'GetCapabilities');
+    supported = true;
+    readsMarkup = Array.isArray(capabilities) && capabilities.includes('body-markup');
+  }
+
+  const server = session.then(async (bus) => {
     if (!bus) return null;
     bus.listen({ interface: SERVER.interface, member: 'ActionInvoked' }, ([id]) => clicks.get(Number(id))?.());
     bus.listen({ interface: SERVER.interface, member: 'NotificationClosed' }, ([id]) => clicks.delete(Number(id)));
+    // While a session begins, the client may be there first.
+    bus.follow(SERVER.service, (present) => {
+      if (present) ask(bus).catch(() => {});
+    });
     // Asking also has the bus start a server that is installed and not running yet.
-    return bus.call(SERVER, 'GetCapabilities').then(
-      (capabilities) => {
-        supported = true;
-        readsMarkup = Array.isArray(capabilities) && capabilities.includes('body-markup');
-        return bus;
-      },
-      () => null,
-    );
+    await ask(bus).catch(() => {});
+    return bus;
   });
 
   return {

@@ -102,8 +102,9 @@ test('the icon introduces itself to a panel that comes later, and to the next on
 });
 
 test('a notice shows its text as it is, and a click on it comes back', async () => {
-  const absent = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
-  expect(absent.supported).toBe(false);
+  const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  await notices.show({ title: 'Nobody', body: 'sees this' });
+  expect(notices.supported).toBe(false);
 
   const shown: unknown[][] = [];
   const server = dbus.defineInterface({
@@ -121,7 +122,7 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
   await panel.export('/org/freedesktop/Notifications', server);
   await panel.ownName('org.freedesktop.Notifications');
 
-  const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
+  // It started after the client.
   await eventually(() => expect(notices.supported).toBe(true));
   const onClick = vi.fn();
   notices.show({ title: 'Ana & Ben', body: 'a < b', onClick });
@@ -134,7 +135,7 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
 
 test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('The desktop offers no file dialogs');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no dialog');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
@@ -166,10 +167,8 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
 
   const window = {} as Parameters<typeof dialogs.openFiles>[0]['window'];
   const filters = [{ name: 'Texts', extensions: ['txt'] }];
-  expect(await dialogs.openFiles({ window, multiple: true, filters })).toEqual([
-    '/home/ana/a b.txt',
-    '/home/ana/c.txt',
-  ]);
+  const clicks = [1, 2].map(() => dialogs.openFiles({ window, multiple: true, filters }));
+  expect(await Promise.all(clicks)).toEqual([['/home/ana/a b.txt', '/home/ana/c.txt'], []]);
   expect(asked).toEqual([
     ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.[tT][xX][tT]']]]] })],
   ]);

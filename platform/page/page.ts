@@ -146,6 +146,8 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       expression,
       awaitPromise: true,
       returnByValue: true,
+      // A file dialog opens only for a page that somebody uses.
+      userGesture: rules.isOwn,
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;

@@ -28,11 +28,14 @@ export function dressWindow({ reporter, useTaker, frameless, resizable, guarded 
     if (ctrlKey || metaKey) return !(shiftKey ? editingKeysWithShift : editingKeys).test(key);
     return altKey ? /^(arrowleft|arrowright|home|d|e|f)$/i.test(key) : shiftKey && key === 'Escape';
   };
+  // Enter that is held down would press a button again and again, even if it was meant for a dialog before.
+  const pressesAgain = ({ key, repeat, target }: KeyboardEvent) =>
+    key === 'Enter' && repeat && !(target as HTMLElement).closest('textarea, [contenteditable]');
   const stopZoom = (event: WheelEvent) => event.preventDefault();
   addEventListener('keydown', (event) => {
     // An input method is still composing this key.
     if (event.isComposing || event.keyCode === 229) return;
-    if (isBrowserShortcut(event)) event.preventDefault();
+    if (isBrowserShortcut(event) || pressesAgain(event)) event.preventDefault();
     // Listened to only while it matters: a listener that can stop the wheel slows down all scrolling.
     if (event.key === 'Control') addEventListener('wheel', stopZoom, { passive: false });
   });

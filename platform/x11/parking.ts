@@ -13,6 +13,9 @@ export interface Parking {
   bury(window: number): void;
 }
 
+/** What the browser calls its windows with pages. Its dialogs, such as one to choose a file, stay where they are. */
+const PAGE_ROLES = ['browser', 'pop-up'];
+
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
   const { client, root, atoms, composite } = connection;
   const parked = new Set<number>();
@@ -59,15 +62,15 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       readProperty(connection, window, 'WM_CLASS'),
       readProperty(connection, window, 'WM_WINDOW_ROLE'),
     ]);
-    // Without a class it is too early to tell; without a role it is a dialog or a helper of the browser.
+    // Without a class or a role it is too early to tell; some helpers of the browser never get a role.
     if (name.length === 0 || !undecided.has(window)) return;
-    if (!name.includes(windowClass)) {
-      undecided.delete(window);
+    const isOfBrowser = name.includes(windowClass);
+    if (isOfBrowser && role.length === 0) return;
+    undecided.delete(window);
+    if (!isOfBrowser || !PAGE_ROLES.includes(role.toString())) {
       client.ChangeWindowAttributes(window, { eventMask: 0 });
       return;
     }
-    if (role.length === 0) return;
-    undecided.delete(window);
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
     client.ReparentWindow(window, garage, 0, 0);
     parked.add(window);

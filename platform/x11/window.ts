@@ -34,13 +34,11 @@ export interface XWindowOptions {
   fixedSize: boolean;
   minSize: Size | undefined;
   frameless: boolean;
-  alwaysOnTop: boolean;
-  onAllWorkspaces: boolean;
+  overEverything: boolean;
   skipTaskbar: boolean;
   parent: number | undefined;
 }
 
-const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
 const REMOVE = 0;
 /** All four numbers are given, for the page itself, as the user's own wish. */
@@ -140,7 +138,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A program's own wish KDE keeps above the lowest panel of all displays; the user's it grants. */
   function askForPlace(place: Rect) {
     const { x: left, y: top, width, height } = place;
-    if (x.supported.has(atoms._NET_MOVERESIZE_WINDOW))
+    if (x.supported.has(atoms._NET_MOVERESIZE_WINDOW) && !options.overEverything)
       client.SendClientMessage(root, id, atoms._NET_MOVERESIZE_WINDOW, 32, [MOVE_AND_RESIZE, left, top, width, height]);
     else client.ConfigureWindow(id, place);
   }
@@ -198,13 +196,9 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
         }
         state = 'shown';
         quiet = true;
-        setStates(
-          ...(options.alwaysOnTop ? [atoms._NET_WM_STATE_ABOVE] : []),
-          ...(options.onAllWorkspaces ? [atoms._NET_WM_STATE_STICKY] : []),
-          ...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []),
-        );
-        if (options.onAllWorkspaces)
-          client.ChangeProperty(0, id, atoms._NET_WM_DESKTOP, atoms.CARDINAL, 32, numbers(ALL_WORKSPACES));
+        setStates(...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []));
+        // The window manager leaves it alone then: whatever it raises stays below.
+        if (options.overEverything) client.ChangeWindowAttributes(id, { overrideRedirect: true });
         // A time of zero asks the window manager to leave the focus where it is.
         if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
         else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));

@@ -9,9 +9,9 @@ export const PATIENCE_MS = 20_000;
 
 export const noAnswer = (): Error => new Error(t('fileCrypto.errors.service'));
 
-export function withinPatience<T>(work: Promise<T>, clock: Clock): Promise<T> {
+export function withinPatience<T>(work: Promise<T>, clock: Clock, patience = PATIENCE_MS): Promise<T> {
   return new Promise((resolve, reject) => {
-    const stopWaiting = clock.after(PATIENCE_MS, () => reject(noAnswer()));
+    const stopWaiting = clock.after(patience, () => reject(noAnswer()));
     work.then(resolve, reject).finally(stopWaiting);
   });
 }

@@ -7,7 +7,6 @@ import {
   type EndpointRequest,
   type EndpointResponse,
   type Sent,
-  type UploadFilePart,
 } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
@@ -17,7 +16,7 @@ export interface EndpointOptions {
   query?: Record<string, string>;
   json?: unknown;
   form?: Record<string, string>;
-  files?: UploadFilePart[];
+  files?: EndpointRequest['files'];
 }
 
 async function secretHeaders(): Promise<Record<string, string>> {
@@ -40,7 +39,7 @@ export function buildEndpointRequest(path: string, options: EndpointOptions = {}
 
 export function readEndpointBody(response: EndpointResponse | null | undefined): unknown {
   if (!response) return null;
-  if (response.body_type === 'text') return typeof response.body === 'string' ? response.body : '';
+  if (response.body_type === 'text') return textOf(response.body);
   return response.body ?? null;
 }
 
@@ -105,7 +104,10 @@ export function asRecord(value: unknown): Record<string, unknown> | null {
     : null;
 }
 
+/** Empty for what is no text. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
 /** What a caught value says; empty when it says nothing. */
 export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : typeof error === 'string' ? error : '';
+  return error instanceof Error ? error.message : textOf(error);
 }

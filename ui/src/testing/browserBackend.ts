@@ -42,6 +42,7 @@ export function installBrowserBackend(): void {
     disk: sessionDisk,
     locker: pretendLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
+    ask: (question, hear) => askAboutFile(fake, question, hear),
     // The windows of remote sessions are the host's.
     dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
@@ -56,6 +57,7 @@ export function installBrowserBackend(): void {
     restartApp: () => location.reload(),
     send: (channel, ...data) => {
       if (channel === 'report-active-account') zivra.onReportActiveAccount(data[0]);
+      if (channel === 'qkd-prompt-response') answerAboutFile(data[0] as BackendRecord);
     },
     startAdAuth: () => void signIn(fake),
   };
@@ -70,6 +72,10 @@ const sessionDisk: Disk = {
 
 /** Leads a push to the pages by the host's own routes. */
 function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSocket, message: BackendRecord): void {
+  if (socket === 'send_qkd_message') {
+    push('qkd-progress', { ...(message.qkd_progress as BackendRecord), ts: Date.now() });
+    return;
+  }
   if (socket === 'vxrnetworks') {
     const update = updateReport(message, socket, Date.now());
     if (update) push('update-download-event', update);
@@ -83,6 +89,22 @@ function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSoc
     else if (step.act === 'receiveZivraPolicy') zivra.receiveZivraPolicy(...step.args);
     else if (step.act === 'zivraLinkLost') zivra.zivraLinkLost();
   }
+}
+
+let answerAboutFile: (answer: BackendRecord) => void = () => {};
+
+function askAboutFile({ push }: FakeBridge, { qkd_receive: text }: BackendRecord, hear: typeof answerAboutFile) {
+  const socket = { source: 'socket', ts: Date.now() } as const;
+  let isOpen = true;
+  answerAboutFile = (answer) => {
+    isOpen = false;
+    hear(answer);
+  };
+  push('vpn-status', { qkd_receive: String(text), ...socket });
+  return () => {
+    if (isOpen) push('vpn-status', { qkd_receive_closed: true, closed_prompt: String(text), ...socket });
+    isOpen = false;
+  };
 }
 
 /** The directory's page is skipped: its user signs in after a moment. */

@@ -3,6 +3,8 @@ import type { Clock } from '../app/clock.ts';
 export interface FakeClock extends Clock {
   /** Lets time pass, timer by timer, and the promises that each one settles. */
   advance(milliseconds: number): Promise<void>;
+  /** As while the computer sleeps: the time goes on, and the timers stand still. */
+  sleep(milliseconds: number): void;
 }
 
 export function createFakeClock(start = 1_000_000): FakeClock {
@@ -17,6 +19,10 @@ export function createFakeClock(start = 1_000_000): FakeClock {
       return () => {
         timers = timers.filter((other) => other !== timer);
       };
+    },
+    sleep(milliseconds) {
+      now += milliseconds;
+      for (const timer of timers) timer.due += milliseconds;
     },
     async advance(milliseconds) {
       const end = now + milliseconds;

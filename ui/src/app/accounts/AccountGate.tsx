@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { clearTransferHistory, transferAccountKey } from '../files/transferHistory.ts';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
 import { AddIcon, DeleteIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
@@ -23,7 +24,7 @@ import { AccountForm } from './AccountForm.tsx';
 import { AccountNotice } from './AccountNotice.tsx';
 import { AccountsArt } from './AccountsArt.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate, useAccountGate } from './accountGateStore.ts';
-import { type AccountData, type AccountRecord, registerAccount, removeAccount } from './accounts.ts';
+import { type AccountData, type AccountRecord, loadAccounts, registerAccount, removeAccount } from './accounts.ts';
 import { RemoveAccountModal } from './RemoveAccountModal.tsx';
 import { useAccountIcons } from './useAccountIcons.ts';
 import './accounts.css';
@@ -59,6 +60,8 @@ export function AccountGate() {
       root.enterApp();
     } catch (failure) {
       updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
+      // The backend may have ended between the enrolment and its answer: the list tells.
+      loadAccounts().then(root.accounts.adopt, () => {});
     } finally {
       updateAccountGate({ busy: false });
     }
@@ -125,12 +128,14 @@ export function AccountGate() {
           <AccountNotice />
         </AccountsList>
       </ViewStack>
-      <PrivacyTermsEntry />
-      {showsForm && gated && (
-        <button type="button" className="accounts-uninstall" onClick={uninstall}>
-          {t('accounts.gate.uninstall')}
-        </button>
-      )}
+      <footer className="accounts-foot">
+        <PrivacyTermsEntry />
+        {showsForm && gated && (
+          <button type="button" className="accounts-uninstall" onClick={uninstall}>
+            {t('accounts.gate.uninstall')}
+          </button>
+        )}
+      </footer>
     </UiPage>
   );
   if (!isWide) return page;
@@ -186,8 +191,13 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
   ];
   const remove = async (account: AccountRecord) => {
     // Without its account a tunnel would stay up, and nothing would be left to end it with.
-    if (hasTunnel(root.network.getState()) && isSelected(account)) await forceDisconnect();
+    if (isSelected(account)) {
+      const end = forceDisconnect();
+      // Of one that the backend began by itself the page may not have heard yet.
+      await (hasTunnel(root.network.getState()) ? end : end.catch(() => {}));
+    }
     const list = await removeAccount(account);
+    clearTransferHistory(transferAccountKey(account));
     void clearZivraHistoryForAccount(account);
     setRemoved(null);
     updateAccountGate({ error: '' });

@@ -133,6 +133,11 @@ export function createAccountList(clock: Clock): AccountListController {
       return list;
     } catch {
       const list = await loadAccounts().catch(() => null);
+      // The backend may have ended between the switch and its answer.
+      if (list?.selectedAccount?.id === account.id) {
+        adopt(list);
+        return list;
+      }
       const failure = t('accountGate.errors.switchFailed');
       if (list) adopt(list, failure);
       else setData({ ...store.getState().data, status: 'error', error: failure });

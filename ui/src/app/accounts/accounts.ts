@@ -94,6 +94,9 @@ export async function loadAccounts(): Promise<AccountList> {
   return toAccountList(accounts);
 }
 
+/** Asks twice: a backend that ended after it made a change is started anew for the second question. */
+const loadChangedAccounts = (): Promise<AccountList> => loadAccounts().catch(loadAccounts);
+
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /client_login', {
     json: {
@@ -105,14 +108,14 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
     throw new Error(replyText(reply) || t('accountGate.errors.registrationFailed'));
   }
-  return loadAccounts();
+  return loadChangedAccounts();
 }
 
 /** Takes the account off this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
   if (!reply.ok) throw new Error(replyText(reply) || t('accountGate.errors.removeFailed'));
-  return loadAccounts();
+  return loadChangedAccounts();
 }
 
 export async function switchAccount(account: AccountIdentity): Promise<AccountList> {

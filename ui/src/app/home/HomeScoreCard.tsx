@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { introStore } from '../intro/introStore.ts';
-import { ChevronEndIcon, RefreshIcon, ShieldIcon } from '../kit/icons.ts';
+import { ChevronEndIcon } from '../kit/icons.ts';
 import { UiCard, UiStatTile } from '../kit/page/Card.tsx';
 import { classNames, tintedToneClass, toneClass } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
 import { easeOut } from '../security/display/easing.ts';
 import { AnimatedInteger, ScoreBar, ScoreOrb, verdictTone } from '../security/display/Score.tsx';
 import { useAnimatedNumber } from '../security/display/useAnimatedNumber.ts';
 import { formatLastCheckTime, formatNumber } from '../security/formats.ts';
+import { SecurityRunButton } from '../security/RunButton.tsx';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from '../security/securityScore.ts';
 
@@ -32,7 +32,6 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
   const tone = verdictTone(grade);
   const number = (value: number) => formatNumber(i18n.language, value);
   const counts = { passed: number(passed), total: number(scoredCount) };
-  const isRunning = progress !== null;
   return (
     <UiCard className={classNames('home-score', toneClass(report ? tone : 'cyan'))} padding={16}>
       <div className="home-score__head">
@@ -57,19 +56,18 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
           </>
         )}
         {!report && loaded && <h2 className="home-score__invitation">{t('home.score.firstRunTitle')}</h2>}
-        {(report || loaded) && (
-          <TkButton
-            className="home-score__run"
-            variant={report ? 'secondary' : 'primary'}
-            icon={report ? RefreshIcon : ShieldIcon}
-            busy={isRunning}
-            onClick={onRun}
-          >
-            {isRunning ? t('home.score.running') : report ? t('home.score.runAgain') : t('home.score.runFirst')}
-          </TkButton>
-        )}
+        <SecurityRunButton
+          center={center}
+          words={{
+            first: t('home.score.runFirst'),
+            again: t('home.score.runAgain'),
+            running: t('home.score.running'),
+          }}
+          className="home-score__run"
+          onClick={onRun}
+        />
       </div>
-      <ScoreOrb turning={isRunning} />
+      <ScoreOrb turning={progress !== null} />
       <ScoreBar fill={shown / 100} />
       <div className="home-score__tiles">
         <UiStatTile title={t('home.score.passed')} value={report ? `${counts.passed}/${counts.total}` : '–'} />

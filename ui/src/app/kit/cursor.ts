@@ -16,11 +16,15 @@ export function useCursorWhenWrong(field: RefObject<Element | null>, wrong: bool
   }, [field, wrong]);
 }
 
-/** Fields and buttons that are disabled while their form is at work lose the focus; afterwards it is back. */
+/**
+ * Fields and buttons that are disabled while their form is at work lose the focus; afterwards it is back. What is seen
+ * stays: it may be an error that has just come into view.
+ */
 export function useFocusAfterWork(busy: boolean): void {
   const before = useRef<Element | null>(null);
   useLayoutEffect(() => {
     if (busy) before.current = document.activeElement;
-    else if (document.activeElement === document.body && before.current instanceof HTMLElement) before.current.focus();
+    else if (document.activeElement === document.body && before.current instanceof HTMLElement)
+      before.current.focus({ preventScroll: true });
   }, [busy]);
 }

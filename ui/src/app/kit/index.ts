@@ -12,7 +12,7 @@
  * ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
- * Dialogs: ModalDialog with ModalButton; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
+ * Dialogs: ModalDialog with ModalButton, and ModalAbout; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
  * and useEscapeKey. A passing word: toastStore.show.
  * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
  *
@@ -29,6 +29,7 @@ export { formatBytes } from './bytes.ts';
 export { type DateLike, formatShortDate, readDate } from './dates.ts';
 export { FOCUSABLE_SELECTOR, focusableElements, useDialogFocusTrap, useModalFocus } from './dialog/focus.ts';
 export { useDialogEnterKey, useEscapeKey } from './dialog/keys.ts';
+export { ModalAbout } from './dialog/ModalAbout.tsx';
 export { ModalButton, ModalDialog } from './dialog/ModalDialog.tsx';
 export {
   isInsideOverlays,

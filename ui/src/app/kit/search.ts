@@ -1,6 +1,6 @@
 /** How lists are filtered: letter case, accents and punctuation do not count. */
 
-const fold = (text: string): string =>
+export const foldText = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
@@ -9,9 +9,9 @@ const fold = (text: string): string =>
 
 /** True when every word of the query stands somewhere in the text. */
 export function matchesSearch(text: string, query: string): boolean {
-  const folded = fold(text);
+  const folded = foldText(text);
   const joined = folded.replace(/[^a-z0-9]/g, '');
-  const words = fold(query)
+  const words = foldText(query)
     .split(/[^a-z0-9]+/)
     .filter(Boolean);
   return words.every((word) => folded.includes(word) || joined.includes(word));

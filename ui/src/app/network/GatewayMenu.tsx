@@ -101,9 +101,10 @@ function GatewayList({ gateways, selected, onSelect, placement, block, close }: 
   const rows = () => [...(menu.current?.querySelectorAll<HTMLElement>('[role="option"]') ?? [])];
 
   useLayoutEffect(() => {
-    const first = menu.current?.querySelector('input') ?? menu.current?.querySelector('[aria-selected="true"]');
-    const target = first ?? menu.current?.querySelector('[role="option"]');
-    (target as HTMLElement | null)?.focus({ preventScroll: true });
+    const chosen = menu.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+    chosen?.scrollIntoView?.({ block: 'nearest' });
+    const first = menu.current?.querySelector<HTMLElement>('[role="option"]');
+    (menu.current?.querySelector('input') ?? chosen ?? first)?.focus({ preventScroll: true });
   }, []);
 
   useEscapeKey(() => {

@@ -10,7 +10,8 @@ const TOAST_MS = 15_000;
  * notifications; what comes in meanwhile is not shown later.
  */
 export function useNotificationToast(canShow: boolean): [NotificationItem | null, () => void] {
-  const { notifications } = useRoot();
+  const { notifications, network } = useRoot();
+  const isConnecting = useStore(network, ({ statusTone }) => statusTone === 'connecting');
   const latest = useStore(notifications, (state) => state.latestIncomingNotification);
   const key = useStore(notifications, (state) => state.latestIncomingEventKey);
   const [toast, setToast] = useState<NotificationItem | null>(null);
@@ -23,6 +24,10 @@ export function useNotificationToast(canShow: boolean): [NotificationItem | null
   }, [key, latest, canShow]);
 
   if (toast && !canShow) setToast(null);
+  // Why the last connect failed is old news once the next one runs.
+  useEffect(() => {
+    if (isConnecting) setToast(null);
+  }, [isConnecting]);
   useEffect(() => {
     if (!toast) return;
     const timer = setTimeout(() => setToast(null), TOAST_MS);

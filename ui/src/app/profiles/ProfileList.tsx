@@ -96,19 +96,27 @@ export function ProfileList(props: ProfileListProps) {
         <ul className="profiles-grid" aria-label={t('shell.profiles.title')}>
           {shown.map((card) => (
             <li key={card.key} className={classNames('profile-card', card.isSelected && 'profile-card--selected')}>
-              <UiDisc Icon={NetworkIcon} tone={card.isSelected ? 'cyan' : 'soft'} size={28} />
-              <div className="profile-card__text">
-                <strong title={card.displayName}>
-                  {card.isDefault ? t('shell.profiles.default', { name: card.displayName }) : card.displayName}
-                </strong>
-                <span className="profile-card__email" title={card.email}>
-                  {card.email}
+              <button
+                type="button"
+                className="profile-card__main"
+                aria-current={card.isSelected || undefined}
+                disabled={busy || card.isSelected}
+                onClick={() => onSelect(card)}
+              >
+                <UiDisc Icon={NetworkIcon} tone={card.isSelected ? 'cyan' : 'soft'} size={28} />
+                <span className="profile-card__text">
+                  <strong title={card.displayName}>
+                    {card.isDefault ? t('shell.profiles.default', { name: card.displayName }) : card.displayName}
+                  </strong>
+                  <span className="profile-card__email" title={card.email}>
+                    {card.email}
+                  </span>
+                  {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
+                  {card.server && (
+                    <span className="profile-card__route">{t('shell.profiles.server', { address: card.server })}</span>
+                  )}
                 </span>
-                {card.gatewayName && <span className="profile-card__route">{card.gatewayName}</span>}
-                {card.server && (
-                  <span className="profile-card__route">{t('shell.profiles.server', { address: card.server })}</span>
-                )}
-              </div>
+              </button>
               <TkIconButton
                 icon={MoreIcon}
                 label={t('shell.profiles.actions', { name: card.displayName })}

@@ -46,7 +46,7 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
   }
   const components = asRecord(answer.components);
   return {
-    peers: Array.isArray(answer.peers) ? answer.peers.filter((peer) => asRecord(peer)) : [],
+    peers: Array.isArray(answer.peers) ? answer.peers.flatMap(readPeer) : [],
     error: textOf(answer.error),
     policyBlocked: Boolean(answer.policy_blocked),
     terminalPolicyBlocked: Boolean(answer.terminal_policy_blocked),
@@ -67,6 +67,19 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
       connectionAgeSec: Number(answer.connection_age_sec) || 0,
     },
   };
+}
+
+/** None for what cannot be asked. */
+function readPeer(listed: unknown): RdpPeer[] {
+  const { device_id, display_name, email, platform, session_types } = asRecord(listed) ?? {};
+  if (!device_id) return [];
+  const peer = {
+    device_id: textOf(device_id),
+    display_name: textOf(display_name),
+    email: textOf(email),
+    platform: textOf(platform),
+  };
+  return [Array.isArray(session_types) ? { ...peer, session_types: session_types.map(String) } : peer];
 }
 
 export interface RdpSettings {

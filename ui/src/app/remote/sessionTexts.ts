@@ -1,5 +1,6 @@
-/** The broker's codes in the user's words. */
+/** What the broker says, in the user's words. */
 import type { TFunction } from 'i18next';
+import type { RdpSessionEvent } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 
 const DENIALS = new Map<string, TextKey>([
@@ -48,3 +49,7 @@ export function rdpBrokerErrorText(t: TFunction, code: string): string {
   const key = BROKER_ERRORS.get(code.trim());
   return key ? t(key) : code.trim();
 }
+
+/** Who wants something of this computer; empty when nobody says. */
+export const requesterName = ({ from_email, from_device_id }: RdpSessionEvent): string =>
+  from_email || from_device_id || '';

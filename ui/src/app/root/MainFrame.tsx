@@ -1,4 +1,5 @@
 import { lazy } from 'react';
+import type { FilesRuntime } from '../files/filesRuntime.ts';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { RemoteSessionConsentPrompt } from '../remote/consent/RemoteSessionConsentPrompt.tsx';
 import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
@@ -7,14 +8,17 @@ import { BackendNotice } from '../shell/BackendNotice.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 
+const IncomingDialogs = lazy(() => import('../files/IncomingDialogs.tsx'));
 const TotpQrModal = lazy(() => import('../accounts/TotpQrModal.tsx'));
 
 /** The app behind the start-up screens, and what may lie above all of its pages. */
 export default function MainFrame() {
+  const files = useStore(useRoot().files);
   return (
     <>
       <AppShell />
       <EnrolmentQrDialog />
+      {files && <TransferDialogs files={files} />}
       <RemoteSessionConsentPrompt />
       <BackendNotice />
       <SecurityAlertHost />
@@ -28,6 +32,15 @@ function EnrolmentQrDialog() {
   return (
     <LoadedPart when={isOpen}>
       <TotpQrModal />
+    </LoadedPart>
+  );
+}
+
+function TransferDialogs({ files: { incoming } }: { files: FilesRuntime }) {
+  const isOpen = useStore(incoming, ({ question, savedPath, aborted }) => Boolean(question || savedPath || aborted));
+  return (
+    <LoadedPart when={isOpen}>
+      <IncomingDialogs incoming={incoming} />
     </LoadedPart>
   );
 }

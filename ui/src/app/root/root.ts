@@ -9,6 +9,7 @@ import { type AccountListController, type AccountListState, createAccountList } 
 import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
 import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
+import type { QkdActivity } from '../files/filesRuntime.ts';
 import {
   DEFAULT_PAGE,
   type NavPage,
@@ -26,9 +27,6 @@ import { reportToHost } from './hostReports.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createRuntimes, type Runtimes } from './runtimes.ts';
 import { createStartup, type StartupController } from './startup.ts';
-
-/** A file transfer in progress. */
-export type QkdActivity = 'sending' | 'receiving' | 'idle';
 
 export interface Root extends Runtimes {
   navigation: Navigation;
@@ -91,13 +89,13 @@ export function createRoot(clock: Clock = systemClock): Root {
   const navPage = derive([navigation, shownPage], () =>
     navPageFor(shownPage.getState(), navigation.getState().lastNavPage),
   );
-  const { runtimes, startRuntimes } = createRuntimes(clock, { accounts, startup, shownPage });
+  const qkdActivity = createStore<QkdActivity>('idle');
+  const { runtimes, startRuntimes } = createRuntimes(clock, { accounts, startup, shownPage, qkdActivity });
 
   const listOpen = createStore(openedOnAccounts);
   const accountNotice = createStore('');
   const profileWaiting = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
-  const qkdActivity = createStore<QkdActivity>('idle');
   const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 

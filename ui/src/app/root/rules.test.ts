@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { readQueryParams } from '../vpn/startupData.ts';
 import { shouldHideNotification } from './notificationFilter.ts';
-import { readTransferProgress } from './transferProgress.ts';
 
 test('the window’s query keeps what the sign-in wrote', () => {
   expect(readQueryParams('?email=%22ana%2Bvpn%40acme.example%22&name=A+b&name=100%2525&constructor=x')).toEqual({
@@ -20,20 +19,4 @@ test('notices about a connection that the user gave up stay hidden for a while',
     hidden('VPN Connected Successfully', 19),
   ]).toEqual([true, false, true]);
   expect([hidden(undefined, 0), hidden('Disk full', 0)]).toEqual([false, false]);
-});
-
-test.each([
-  [
-    { current: '5', total: 10, speed: 2, eta: 0 },
-    { current: 5, total: 10, speed: 2, eta: 0 },
-  ],
-  [
-    { current: -5, total: 10, speed: -1, eta: null },
-    { current: 0, total: 10, speed: null, eta: null },
-  ],
-  [{ current: 5, total: 0 }, null],
-  [{ total: 10 }, null],
-  [null, null],
-])('the progress of %j', (record, progress) => {
-  expect(readTransferProgress(record)).toEqual(progress);
 });

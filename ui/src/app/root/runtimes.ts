@@ -1,13 +1,14 @@
 /** The features that work on while their pages are closed; they last as long as the main window's page. */
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
+import type { FilesRuntime, QkdActivity } from '../files/filesRuntime.ts';
 import { createNotificationsRuntime, type NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
 import { createPageLog } from '../pageLog.ts';
 import type { PageKey } from '../routes.ts';
 import { createSecurityCheckStore, type SecurityCheckStore } from '../security/securityCheckStore.ts';
 import { createSettingsRuntime, type SettingsRuntime } from '../settings/settingsRuntime.ts';
 import { localStore } from '../storage.ts';
-import { derive, endAll, follow, type Readable } from '../store.ts';
+import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
 import { isDocumentVisible, subscribeToVisibility } from '../visibility.ts';
 import { ConnectionController, type RuntimeInputs } from '../vpn/connectionController.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
@@ -19,17 +20,20 @@ export interface Runtimes {
   notifications: NotificationsRuntime;
   settings: SettingsRuntime;
   securityCheck: SecurityCheckStore;
+  /** Null until its code is there: it comes while the window starts. */
+  files: Readable<FilesRuntime | null>;
 }
 
 interface Surroundings {
   accounts: AccountListController;
   startup: StartupController;
   shownPage: Readable<PageKey>;
+  qkdActivity: Store<QkdActivity>;
 }
 
 export function createRuntimes(
   clock: Clock,
-  { accounts, startup, shownPage }: Surroundings,
+  { accounts, startup, shownPage, qkdActivity }: Surroundings,
 ): { runtimes: Runtimes; startRuntimes(): () => void } {
   const networkInputs = (): RuntimeInputs => {
     const accountId = accounts.getState().data.selectedAccount?.id ?? '';
@@ -53,6 +57,11 @@ export function createRuntimes(
   );
   const settings = createSettingsRuntime(clock, () => window.location.reload());
   const securityCheck = createSecurityCheckStore(surroundings);
+  const files = createStore<FilesRuntime | null>(null);
+  const loadFiles = async () => {
+    const { createFilesRuntime } = await import('../files/filesRuntime.ts');
+    files.setState(createFilesRuntime({ clock, accounts, startup, shownPage, network, qkdActivity }));
+  };
 
   function startRuntimes(): () => void {
     const isReady = derive([startup], () => startup.getState().status === 'ready');
@@ -63,6 +72,8 @@ export function createRuntimes(
     const updateNetwork = () => network.update(networkInputs());
     const stopNetwork = network.start();
     updateNetwork();
+    // The files page needs the same code, and says so when it cannot be loaded.
+    loadFiles().catch(() => {});
     return endAll([
       stopNetwork,
       ...[accounts, startup, shownPage].map((source) => source.subscribe(updateNetwork)),
@@ -73,7 +84,8 @@ export function createRuntimes(
       follow(certificateServer, (server) => void settings.seedCertificateServer(server)),
       settings.dispose,
       securityCheck.dispose,
+      follow(files, (runtime) => runtime?.start()),
     ]);
   }
-  return { runtimes: { network, notifications, settings, securityCheck }, startRuntimes };
+  return { runtimes: { network, notifications, settings, securityCheck, files }, startRuntimes };
 }

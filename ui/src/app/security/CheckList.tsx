@@ -80,7 +80,7 @@ export function SecurityCheckRow({ id, center, onOpen }: SecurityCheckRowProps) 
         )}
       </span>
       <span className="hs-row__mark">
-        {state.kind === 'notChecked' && t('security.row.notChecked')}
+        {state.kind === 'notChecked' && center.loaded && t('security.row.notChecked')}
         {state.kind === 'waiting' && <WaitingIcon size={16} />}
         {isChecking && <UiSpinner size={15} />}
         {look && <look.Mark className={tintedToneClass(look.tone)} size={18} />}

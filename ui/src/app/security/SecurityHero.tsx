@@ -1,15 +1,16 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { RefreshIcon, ShieldIcon, SuccessIcon } from '../kit/icons.ts';
+import { comeIntoView } from '../kit/comeIntoView.ts';
+import { ShieldIcon, SuccessIcon } from '../kit/icons.ts';
 import { usePrefersReducedMotion } from '../kit/media.ts';
 import { UiCard } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames, tintedToneClass } from '../kit/tones.ts';
-import { TkButton } from '../kit/tool/Buttons.tsx';
 import { CHECK_COUNT, MALWARE_CHECK_ID } from './checks.ts';
 import { AnimatedInteger, ScoreRing, verdictTone } from './display/Score.tsx';
 import { formatDateTime, formatNumber } from './formats.ts';
 import { HeroTrail } from './HeroTrail.tsx';
+import { SecurityRunButton } from './RunButton.tsx';
 import type { SecurityCheckState } from './securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from './securityScore.ts';
 import { useHeroMotion } from './useHeroMotion.ts';
@@ -31,7 +32,8 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
   const number = (value: number) => formatNumber(i18n.language, value);
   return (
     <UiCard className="hs-hero" padding={16}>
-      <div className="hs-hero__dial">
+      {/* The tray can start a check while the page stands further down. */}
+      <div className="hs-hero__dial" ref={isRunning ? comeIntoView : undefined}>
         <ScoreRing fill={motion.ring} scanning={isRunning && !isStill} pulseKey={motion.pulses} />
         <div className="hs-hero__centre">
           {isRunning && (
@@ -65,15 +67,16 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
       </div>
       <HeroStatus center={center} isComplete={motion.complete} />
       <HeroTrail center={center} />
-      <TkButton
+      <SecurityRunButton
+        center={center}
+        words={{
+          first: t('security.hero.start'),
+          again: t('security.hero.again'),
+          running: t('security.hero.running'),
+        }}
         className="hs-hero__start"
-        variant={report ? 'secondary' : 'primary'}
-        icon={report ? RefreshIcon : ShieldIcon}
-        busy={isRunning}
         onClick={onStart}
-      >
-        {isRunning ? t('security.hero.running') : report ? t('security.hero.again') : t('security.hero.start')}
-      </TkButton>
+      />
     </UiCard>
   );
 }
@@ -87,8 +90,13 @@ const HeroStatus = memo(function HeroStatus({
   isComplete: boolean;
 }) {
   const { t, i18n } = useTranslation();
+  const look = classNames(
+    'hs-hero__status',
+    !center.report && 'hs-hero__status--first',
+    center.runError && tintedToneClass('amber'),
+  );
   return (
-    <p className={classNames('hs-hero__status', center.runError && tintedToneClass('amber'))} role="status">
+    <p className={look} role="status">
       {statusLine()}
     </p>
   );

@@ -55,14 +55,28 @@ function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<Secu
   const results = new Map<CheckId, SecurityCheckResult>();
   let isRunning = true;
   let lastPoll = Number.NEGATIVE_INFINITY;
-  let lastNews = clock.now();
   let failures = 0;
+
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = () => {
+      isRunning = false;
+      resolve();
+    };
+  });
+  // By a timer: it stands still while the computer sleeps, as the job does.
+  let stopWaiting = () => {};
+  const waitForNews = () => {
+    stopWaiting();
+    stopWaiting = clock.after(POSTURE_QUIET_LIMIT_MS, end);
+  };
+  waitForNews();
 
   async function poll() {
     const { ok, state, finished } = await fetchEndpointResult('GET /posture/status', { query: { id: jobId } });
     if (ok !== true && !state) {
       failures += 1;
-      if (failures >= POSTURE_POLL_FAILURE_LIMIT) isRunning = false;
+      if (failures >= POSTURE_POLL_FAILURE_LIMIT) end();
       return;
     }
     failures = 0;
@@ -70,23 +84,19 @@ function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<Secu
       const result = normalizeCheckResult(sent);
       if (!result || result.id === MALWARE_CHECK_ID || results.has(result.id)) continue;
       results.set(result.id, result);
-      lastNews = clock.now();
+      waitForNews();
     }
-    if (state === 'done' || state === 'error') isRunning = false;
+    if (state === 'done' || state === 'error') end();
   }
 
   return async (id) => {
-    for (;;) {
-      const result = results.get(id);
-      if (result) return result;
-      const patience = lastNews + POSTURE_QUIET_LIMIT_MS - clock.now();
-      if (!isRunning || patience < 0) break;
+    while (isRunning && !results.has(id)) {
       await delay(Math.max(0, lastPoll + POSTURE_POLL_MIN_MS - clock.now()), clock);
       lastPoll = clock.now();
       // A backend that fell silent would keep a single poll waiting for minutes.
-      await within(patience + 1, poll(), undefined, clock);
+      await Promise.race([poll(), ended]);
     }
     if (results.size === 0) throw new Error('The check came to no result.');
-    return notCheckedResult(id);
+    return results.get(id) ?? notCheckedResult(id);
   };
 }

@@ -1,5 +1,4 @@
 /** Numbers, dates and lists in the words of the interface language, whose code each of these takes. */
-import type { TFunction } from 'i18next';
 import { parseDateValue } from './report.ts';
 
 /** A language that the platform cannot format falls back to what it can. */
@@ -100,7 +99,6 @@ export const counted = (language: string, count: number, replacements: Record<st
   count,
   replace: { ...replacements, count: formatNumber(language, count) },
 });
-export type Translate = TFunction;
 
 const KNOWN_FOLDERS = /^(Downloads|Desktop|Documents|Pictures|Temp|AppData)$/i;
 

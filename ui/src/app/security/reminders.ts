@@ -31,8 +31,10 @@ export const readReminderChoice = (storage: KeyValueStorage): SecurityReminderCh
 const normalizeReminderFrequency = (value: unknown): ReminderFrequency =>
   REMINDER_FREQUENCIES.find((known) => known === value) ?? 'weekly';
 
-export const shouldOfferReminders = ({ report, progress, reminders }: SecurityCheckState): boolean =>
-  report !== null && progress === null && !reminders.offered && !reminders.on;
+export const shouldOfferReminders = (state: SecurityCheckState): boolean => {
+  const { report, progress, reminders, notificationsSupported } = state;
+  return report !== null && progress === null && !reminders.offered && !reminders.on && notificationsSupported;
+};
 
 export function createReminders(storage: KeyValueStorage, { getState, change }: StateAccess): Reminders {
   function save(changes: Partial<SecurityReminderChoice>): void {

@@ -87,15 +87,16 @@ export function normalizeScoreHistory(value: unknown): ScoreHistoryEntry[] {
     const { at, score } = asRecord(entry) ?? {};
     const date = parseDateValue(at);
     const number = Number(score ?? Number.NaN);
-    return date && Number.isFinite(number) ? [{ at: date.toISOString(), score: Math.round(number) }] : [];
+    if (!date || !Number.isFinite(number)) return [];
+    return [{ at: date.toISOString(), score: Math.min(100, Math.max(0, Math.round(number))) }];
   });
   return valid.slice(-SECURITY_HISTORY_LIMIT);
 }
 
 /** Each check once, and the newest ones only. */
 export function joinScoreHistories(older: readonly ScoreHistoryEntry[], newer: readonly ScoreHistoryEntry[]) {
-  const known = new Set(newer.map(({ at }) => at));
-  return [...older.filter(({ at }) => !known.has(at)), ...newer].slice(-SECURITY_HISTORY_LIMIT);
+  const checks = new Map([...older, ...newer].map((entry) => [entry.at, entry]));
+  return [...checks.values()].slice(-SECURITY_HISTORY_LIMIT);
 }
 
 export const findCheckResult = (report: SecurityReport | null, id: CheckId): SecurityCheckResult | null =>

@@ -116,6 +116,19 @@ test('what never came is not checked, and counts for nothing', async () => {
   expect(state().history).toMatchObject([{ score: 85 }]);
 });
 
+test('a check goes on after the computer slept', async () => {
+  const finished = RUN_CHECK_IDS.map((id) => sent(id));
+  let isDone = false;
+  fake.backend('/posture/status', () => ({ ok: true, state: 'running', finished: finished.slice(0, isDone ? 16 : 4) }));
+  void store.run();
+  await clock.advance(5000);
+  clock.sleep(HOUR);
+  await clock.advance(1000);
+  isDone = true;
+  await clock.advance(10_000);
+  expect(RUN_CHECK_IDS.map(statusOf)).toEqual(RUN_CHECK_IDS.map(() => 'passed'));
+});
+
 test.each<[string, path: string, answer: unknown, within: number]>([
   ['is refused', '/posture/run', { ok: false, error: 'thread_failed', jobId: 1 }, 1000],
   ['is never answered', '/posture/run', silence, 21_000],

@@ -8,6 +8,7 @@ import { createStore, endAll, type Readable } from '../store.ts';
 import { PC_SCAN_CHANGED } from '../tools/pc-scan/pcScanRequests.ts';
 import { runBackendChecks } from './checkRun.ts';
 import { MALWARE_CHECK_ID } from './checks.ts';
+import { chooseLastMalwareRun } from './malwareCheck.ts';
 import { createMalwareWatch, type MalwareWatch, withoutKnownFlag } from './malwareWatch.ts';
 import { createReminders, type Reminders, readReminderChoice } from './reminders.ts';
 import {
@@ -89,11 +90,14 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
     const answer = await within(PATIENCE_MS, fetchEndpointResult('GET /posture/report'), null, clock);
     const saved = answer?.ok === true ? answer : stored;
     // A check that ended meanwhile is newer than anything saved, and was saved without the scores before it.
-    const { report, history } = getState();
+    const { report, history, malware: scans } = getState();
+    const lastReport = report ?? normalizeSecurityReport(saved.report);
     change({
       loaded: true,
-      report: report ?? normalizeSecurityReport(saved.report),
+      report: lastReport,
       history: joinScoreHistories(normalizeScoreHistory(saved.history), history),
+      // The scan service may not answer.
+      malware: { ...scans, lastRun: scans.lastRun ?? chooseLastMalwareRun(null, lastReport?.malwareRun, new Set()) },
     });
     if (report) persist();
     reminders.sync();
@@ -165,7 +169,11 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
       // A scan may have ended while the check had no eyes for it.
       malware.scheduleRefresh(0);
     },
-    attachPage: malware.attachPage,
+    attachPage() {
+      // The desktop may have become able to show reminders.
+      if (getState().loaded) reminders.sync();
+      return malware.attachPage();
+    },
     watchMalware: malware.watchMalware,
     skipMalwareRun: malware.skipMalwareRun,
     setMalwareAuto: malware.setMalwareAuto,

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { easeOut, springEasing } from './display/easing.ts';
 import { type Glide, useAnimatedNumber } from './display/useAnimatedNumber.ts';
 import { checkRunFraction } from './report.ts';
@@ -11,7 +11,7 @@ interface HeroMotion {
   score: number;
   /** One more for each check that ended before the user's eyes. */
   pulses: number;
-  /** The last of them has just ended. */
+  /** The last check is one of them. */
   complete: boolean;
 }
 
@@ -22,7 +22,7 @@ export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckSta
   const ring = useAnimatedNumber(fraction ?? 0);
   const number = useAnimatedNumber();
   const [pulses, setPulses] = useState(0);
-  const [complete, setComplete] = useState(false);
+  const [finishedBefore] = useState(finishedAt);
   const seen = useRef({ finishedAt, fraction, shownReport: '' });
 
   const glideToScore = (glide: Glide) => {
@@ -36,13 +36,11 @@ export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckSta
 
     if (fraction !== null) {
       if (fraction === before.fraction) return;
-      setComplete(false);
       ring.animateTo(fraction);
     } else if (!checkedAt) {
       // The first check came to nothing.
       ring.animateTo(0);
     } else if (finishedAt !== before.finishedAt) {
-      setComplete(true);
       setPulses((count) => count + 1);
       number.setNow(0);
       glideToScore({ duration: 1400 });
@@ -53,7 +51,8 @@ export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckSta
       glideToScore({ duration: 1400, delay: 200 });
     } else glideToScore({ duration: 800 });
   });
+  // Before anything is drawn: the old score would flash up at the end of a run.
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the motion follows
-  useEffect(() => follow(), [finishedAt, checkedAt, fraction, score]);
-  return { ring: ring.value, score: number.value, pulses, complete };
+  useLayoutEffect(() => follow(), [finishedAt, checkedAt, fraction, score]);
+  return { ring: ring.value, score: number.value, pulses, complete: finishedAt !== finishedBefore };
 }

@@ -44,12 +44,14 @@ import './settings.css';
 const SETTLING_MS = 150;
 
 export default function SettingsPage() {
+  const { t, i18n } = useTranslation();
   const { settings, accounts, gateActive, openAccounts } = useRoot();
   const version = useStore(settings, ({ appInfoSettings }) => appInfoSettings.version);
   const remoteVersion = useStore(settings, ({ appInfoSettings }) => appInfoSettings.remoteVersion);
-  const email = useStore(accounts, ({ data }) => data.selectedAccount?.email.trim());
+  const { selectedAccount, status: accountStatus } = useStore(accounts, ({ data }) => data);
+  // While the accounts cannot be read, nobody knows whether there is one.
+  const noAccount = accountStatus === 'ready' ? t('settings.accounts.notSetUp') : '';
   const accountGateActive = useStore(gateActive);
-  const { t, i18n } = useTranslation();
   const updateVersion = useAvailableUpdateVersion(remoteVersion);
   const [expanded, press] = useExpandedSection(accountGateActive, updateVersion);
   const [termsError, setTermsError] = useState('');
@@ -130,7 +132,7 @@ export default function SettingsPage() {
         <SettingsKitRowButton
           icon={AccountsIcon}
           title={t('settings.accounts.title')}
-          value={email || t('settings.accounts.notSetUp')}
+          value={selectedAccount?.email.trim() || noAccount}
           onClick={openAccounts}
         />
       </SettingsKitPanel>

@@ -4,7 +4,7 @@ import { bridgeFunction } from '../bridge.ts';
 import type { Clock } from '../clock.ts';
 import { shownError } from '../shownError.ts';
 import { sliceOf } from '../slice.ts';
-import { createStore, type Readable } from '../store.ts';
+import { createStore, endAll, type Readable } from '../store.ts';
 import {
   type AppInfoSettings,
   createSettingsUpdate,
@@ -268,7 +268,13 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
       for (const setting of [startup, adapter, statistics, admin, usb]) void setting.load();
     },
     seedCertificateServer: certificateServer.seed,
-    followUpdates: () => globalThis.desktopBridge?.on?.('update-download-event', update.onUpdateEvent) ?? (() => {}),
+    followUpdates() {
+      const on = globalThis.desktopBridge?.on;
+      return endAll([
+        on?.('update-download-event', update.onUpdateEvent),
+        on?.('backend-crashed', update.onBackendEnd),
+      ]);
+    },
     dispose() {
       feedback.dispose();
       stopCooldown();

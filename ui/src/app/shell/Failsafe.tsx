@@ -6,7 +6,7 @@ import { TkButton } from '../kit/tool/Buttons.tsx';
 import { createPageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
 import { LoadingScreen } from './LoadingScreen.tsx';
-import '../kit/notYet.css';
+import './pageFailed.css';
 
 const log = createPageLog('app');
 
@@ -47,10 +47,10 @@ function ReloadButton() {
 export function PageFailed() {
   const { t } = useTranslation();
   return (
-    <section className="not-yet" role="alert">
+    <section className="page-failed" role="alert">
       <UiDisc icon={ErrorIcon} tone="red" size={56} glows={false} />
-      <h1 className="not-yet__title">{t('common.pageFailed')}</h1>
-      <p className="not-yet__text">{t('common.pageFailedCopy')}</p>
+      <h1 className="page-failed__title">{t('common.pageFailed')}</h1>
+      <p className="page-failed__text">{t('common.pageFailedCopy')}</p>
       <ReloadButton />
     </section>
   );

@@ -1,10 +1,14 @@
+import { lazy } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { AccountsIcon, NotificationsIcon } from '../kit/icons.ts';
+import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { TopBarDisc, WindowControls } from '../kit/WindowControls.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { selectFromBar } from './selectFromBar.ts';
+
+const TransferActivityChip = lazy(() => import('../files/TransferActivityChip.tsx'));
 
 export function AppTopBar() {
   const { t } = useTranslation();
@@ -27,10 +31,23 @@ export function AppTopBar() {
           onClick={toggleNotifications}
         />
         <TopBarDisc icon={AccountsIcon} label={t('accounts.topBarButton')} onClick={root.openAccounts} />
+        <TransferActivity />
       </div>
       <WindowControls />
       <TransferLoader />
     </header>
+  );
+}
+
+/** The files page shows it by itself. */
+function TransferActivity() {
+  const { files, shownPage, selectPage } = useRoot();
+  const runtime = useStore(files);
+  const isElsewhere = useStore(shownPage) !== 'files';
+  return (
+    <LoadedPart when={runtime !== null && isElsewhere}>
+      {runtime && <TransferActivityChip files={runtime} onOpen={() => selectPage('files')} />}
+    </LoadedPart>
   );
 }
 

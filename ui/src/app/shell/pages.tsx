@@ -2,8 +2,6 @@
 import { type ComponentType, lazy } from 'react';
 import type { PageKey } from '../routes.ts';
 
-const NotYet = lazy(() => import('../kit/NotYet.tsx'));
-
 export const PAGES: Record<PageKey, ComponentType> = {
   home: lazy(() => import('../home/HomePage.tsx')),
   security: lazy(() => import('../security/SecurityPage.tsx')),
@@ -11,6 +9,6 @@ export const PAGES: Record<PageKey, ComponentType> = {
   profile: lazy(() => import('../profiles/NetworkProfilesPage.tsx')),
   widgets: lazy(() => import('../tools/ToolsPage.tsx')),
   settings: lazy(() => import('../settings/SettingsPage.tsx')),
-  files: () => <NotYet name="Files" />,
+  files: lazy(() => import('../files/FilesPage.tsx')),
   notifications: lazy(() => import('../notifications/NotificationsPage.tsx')),
 };

@@ -38,8 +38,6 @@ export interface ToolRegistryEntry extends ToolNeeds {
   Component: ComponentType<ToolScreenProps>;
 }
 
-const ToolNotYet = lazy(() => import('./ToolNotYet.tsx'));
-
 const onThisComputer = { ownHeader: true, pinnable: true };
 const overTheVpn = { requiresAccount: true, requiresConnection: true, ownHeader: true };
 
@@ -80,7 +78,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     pinnable: false,
     opensPage: 'files',
     Icon: FileTransferIcon,
-    Component: ToolNotYet,
+    Component: lazy(() => import('./file-transfer/FileTransferTool.tsx')),
   },
   zivra: {
     summaryKey: 'widgets.registry.zivra.summary',

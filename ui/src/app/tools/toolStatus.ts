@@ -128,9 +128,11 @@ export function protectionBanner(t: TFunction, statuses: ToolStatuses): Protecti
   const rules = read(statuses['protection-rules']);
   const stats = read(statuses['protection-stats']);
   const detail = threatsLine(t, stats);
-  if (statuses['protection-rules'] && !rules)
-    return { title: t('tools.status.unavailable'), detail, state: 'unavailable' };
-  if (rules && !(rules.enrolled && rules.on)) return { title: t('tools.attention'), detail, state: 'attention' };
+  if (!rules) {
+    const title = t(statuses['protection-rules'] ? 'tools.status.unavailable' : 'common.loading');
+    return { title, detail, state: 'unavailable' };
+  }
+  if (!(rules.enrolled && rules.on)) return { title: t('tools.attention'), detail, state: 'attention' };
   return { title: t('tools.protected'), detail, state: 'protected' };
 }
 

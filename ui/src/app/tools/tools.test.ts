@@ -61,7 +61,7 @@ test.each<[ToolId, Partial<ToolSituation>, string, string]>([
 });
 
 test.each<[ToolStatuses, string, string]>([
-  [{}, 'Protected', 'Open Protection Rules to check it'],
+  [{}, 'Loading...', 'Open Protection Rules to check it'],
   [{ 'protection-rules': failed }, 'Status unavailable', 'Open Protection Rules to check it'],
   [
     { 'protection-rules': { enrolled: false, on: true }, 'protection-stats': { total: 0, since: '' } },

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../clock.ts';
-import { useStore } from '../store.ts';
+import { endAll, useStore } from '../store.ts';
 import { createAccountsUpdate } from './accountsUpdate.ts';
 import { findUpdateOffer, type UpdateOffer } from './availableVersion.ts';
 import { UpdateConfirmModal, UpdateDownloadModal } from './UpdateDialogs.tsx';
@@ -14,7 +14,10 @@ export function AccountsUpdateButton() {
   const { phase, percent, status, message, speed, cancelBusy, cancellable, silent } = useStore(update);
 
   useEffect(() => void findUpdateOffer().then(setOffer), []);
-  useEffect(() => globalThis.desktopBridge?.on?.('update-download-event', update.onUpdateEvent), [update]);
+  useEffect(() => {
+    const on = globalThis.desktopBridge?.on;
+    return endAll([on?.('update-download-event', update.onUpdateEvent), on?.('backend-crashed', update.onBackendEnd)]);
+  }, [update]);
 
   if (!offer) return null;
   const dialog = { place: 'front', layerClassName: 'account-gate__update-overlay' } as const;

@@ -26,6 +26,8 @@ export interface AccountsUpdate extends Readable<AccountsUpdateState> {
   start(): Promise<void>;
   cancel(): Promise<void>;
   onUpdateEvent(event: UpdateDownloadEvent): void;
+  /** A download ends with the backend. An installation ends the backend by itself. */
+  onBackendEnd(): void;
 }
 
 const RELOAD_AFTER_CANCEL_MS = 900;
@@ -118,6 +120,9 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         const status = accountsUpdateStatusLabel(message);
         change({ status, ...(status !== t('settings.appInfo.statusDownloading') && { cancellable: false }) });
       }
+    },
+    onBackendEnd() {
+      if (isActive() && store.getState().cancellable) fail(t('settings.appInfo.genericDownloadError'));
     },
   };
 }

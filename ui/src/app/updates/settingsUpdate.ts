@@ -74,6 +74,8 @@ export interface SettingsUpdate {
   actions: SettingsUpdateActions;
   /** Follows every update, whoever started it. */
   onUpdateEvent(event: UpdateDownloadEvent): void;
+  /** A download ends with the backend. An installation ends the backend by itself. */
+  onBackendEnd(): void;
   dispose(): void;
 }
 
@@ -205,6 +207,17 @@ export function createSettingsUpdate(
     return true;
   }
 
+  function takeStep(step: UpdateStep) {
+    if (step.type === 'cancelled') endRun();
+    const changes = changesOf(step);
+    if (!changes) return;
+    followRun();
+    if (step.type === 'error') schedulePageReload();
+    // What comes after the download concerns the whole client, so it shows again.
+    if (step.type !== 'download_progress') isPutAway = false;
+    appInfo.change({ ...idle, ...changes, downloadOverlayOpen: !isPutAway });
+  }
+
   return {
     actions: {
       checkForUpdatesNow,
@@ -220,14 +233,11 @@ export function createSettingsUpdate(
     },
     onUpdateEvent(event) {
       const step = readUpdateEvent(event);
-      if (step?.type === 'cancelled') endRun();
-      const changes = step && changesOf(step);
-      if (!changes) return;
-      followRun();
-      if (step.type === 'error') schedulePageReload();
-      // What comes after the download concerns the whole client, so it shows again.
-      if (step.type !== 'download_progress') isPutAway = false;
-      appInfo.change({ ...idle, ...changes, downloadOverlayOpen: !isPutAway });
+      if (step) takeStep(step);
+    },
+    onBackendEnd() {
+      if (isRunning && !appInfo.get().waitingRestart)
+        takeStep({ type: 'error', percent: null, speedText: '', message: '' });
     },
     dispose() {
       stopUpToDate();

@@ -156,6 +156,24 @@ test('an update that falls silent can be put away; one that goes on is shown aga
   expect(app()).toMatchObject({ downloadOverlayOpen: false, confirmUpdateOpen: true });
 });
 
+test('a download ends with the backend; an installation does not', async () => {
+  const { info, update } = settingsUpdate();
+  const accounts = createAccountsUpdate(clock, reloadPage);
+  const shown = () => [info.getState().app.downloadStatus, accounts.getState().status];
+  for (const [percent, status] of [
+    [100, 'Installing...'],
+    [42, 'Update failed'],
+  ] as const) {
+    await accounts.start();
+    info.setState({ app: INITIAL_APP_INFO });
+    for (const one of [accounts, update]) {
+      one.onUpdateEvent(event({ event_type: 'download_progress', percent }));
+      one.onBackendEnd();
+    }
+    expect(shown()).toEqual([status, status]);
+  }
+});
+
 test('a cancelled download ends with the page loaded afresh', async () => {
   const { info, startUpdateNow, cancelUpdateNow } = settingsUpdate();
   expect(await cancelUpdateNow()).toBe(false);

@@ -193,6 +193,19 @@ test.each([
   expect(now()).toMatchObject({ statusTone: 'disconnected', actionPending: false });
 });
 
+test('a tunnel that nobody has heard of does not outlive its account either', async () => {
+  begin();
+  const answer = held('/disconnect_force');
+  controller.update({ ...inputs, accountId: 'ben' });
+  await clock.advance(0);
+  expect(paths()).toEqual(['/disconnect_force']);
+  await connect();
+  expect(paths()).toEqual(['/disconnect_force']);
+  answer.resolve({});
+  await clock.advance(0);
+  expect(paths()).toEqual(['/disconnect_force', '/command_vpn']);
+});
+
 test('a gateway that does not answer ends the connect without a retry; another route gives it its time again', async () => {
   begin();
   log = { ...log, phase: 'gateway', route_fallbacks: 0 };

@@ -182,7 +182,12 @@ export class ConnectionController implements NetworkRuntime {
     const before = this.#inputs;
     this.#inputs = inputs;
     // The tunnel of the account before would stay up unseen.
-    if (before.accountId && inputs.accountId && inputs.accountId !== before.accountId) this.#letGo();
+    if (before.accountId && inputs.accountId && inputs.accountId !== before.accountId) {
+      const { label, actionPending, progress } = this.#state;
+      const knowsNone = !actionPending && !isFollowing(progress) && statusToneOf(label) === 'disconnected';
+      if (knowsNone) this.#disconnecting = this.#endUnheardOf(this.#context);
+      else this.#letGo();
+    }
     if (inputs.startup !== before.startup) this.#adoptContext(contextOf(inputs.startup));
     const { status } = inputs.startup.bootstrap.connection;
     if (!inputs.enabled) {
@@ -415,12 +420,16 @@ export class ConnectionController implements NetworkRuntime {
 
   /** Ends also at the backend what nobody here would see any more. */
   #letGo() {
-    const { label, actionPending, progress } = this.#state;
-    const isConnecting = actionPending || isFollowing(progress);
-    if (!isConnecting && statusToneOf(label) === 'disconnected') return;
     this.#lastEnd = this.#supersede();
-    this.#show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
+    this.#show('DISCONNECTED', { progress: leaveConnectProgress(this.#state.progress) });
     void this.#cancel('Cancel of a connection that was left behind failed');
+  }
+
+  /** The backend may have begun a tunnel by itself, and its push have been lost. */
+  async #endUnheardOf(context: ConnectionContext): Promise<void> {
+    const logs = await fetchConnectionLogs().catch(() => []);
+    const { label } = readPolledStatus(findMatchingConnectionLog(logs, context));
+    if (statusToneOf(label) !== 'disconnected') await this.#cancel('Cancel of an unheard-of connection failed');
   }
 
   #disable() {
@@ -659,15 +668,16 @@ export class ConnectionController implements NetworkRuntime {
   /** Finds a tunnel that the backend brought up by itself, or the end of one that it took down. */
   #pollIdle() {
     const { label, progress, assist } = this.#state;
-    if (progress.active || assist.phase !== 'idle') return;
+    // A prompt that nobody answers may stay for long.
+    if (progress.active || !['idle', 'awaiting-mfa'].includes(assist.phase)) return;
     void this.#pollStatus({ onlyConnected: label !== 'DISCONNECTING' });
   }
 
-  /** They show on the network page only. */
+  /** They show on the network page, and the files page tells the company drive where a file comes from. */
   #followDetails() {
     const { key, connectionPayload: request } = this.#context;
     const { enabled, activePage } = this.#inputs;
-    const isWanted = enabled && activePage === 'network' && this.#state.label === 'CONNECTED';
+    const isWanted = enabled && ['network', 'files'].includes(activePage) && this.#state.label === 'CONNECTED';
     this.#details.follow(isWanted && request ? { key, request } : null);
   }
 

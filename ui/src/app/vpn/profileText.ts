@@ -21,7 +21,8 @@ export const withOvpnExtension = (value: unknown): string => {
 
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 
-function repairedUtf8(text: string): string {
+/** UTF-8 that was once read as Latin-1, read again as what it is. Any other text comes back as it was. */
+export function repairedUtf8(text: string): string {
   const codes = Uint16Array.from(text, (character) => Math.min(character.codePointAt(0) ?? 0, 0xffff));
   if (codes.every((code) => code < 0x80) || codes.some((code) => code > 0xff)) return text;
   try {

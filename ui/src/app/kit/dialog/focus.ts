@@ -1,5 +1,6 @@
 /** Where the keyboard's focus goes while a dialog is open. */
 import { type RefObject, useEffect, useState } from 'react';
+import { firstFormField } from '../cursor.ts';
 import { isInsideOverlays, isModalOverlayOpen } from './overlays.ts';
 
 export const FOCUSABLE_SELECTOR = [
@@ -25,7 +26,7 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
     if (!active || !box) return;
     const before = document.activeElement;
     // The ring shows to those who use the keyboard; to all others once they do.
-    const focusVisible = before?.matches(':focus-visible') ?? false;
+    const focusVisible = before?.matches(':focus-visible:not(input, textarea)') ?? false;
     const start = first?.current ?? focusableElements(box)[0];
     if (!isInsideOverlays(before)) start?.focus({ preventScroll: true, focusVisible });
 
@@ -37,6 +38,8 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
     return () => {
       document.removeEventListener('keydown', onKeyDown, true);
       returnFocus(before, box);
+      // A form that opened behind the layer has been waiting for the cursor.
+      if (before === document.body) returnFocus(firstFormField(document.body), box);
     };
   }, [container, active, first]);
 }

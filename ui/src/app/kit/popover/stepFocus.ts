@@ -6,5 +6,7 @@ export function stepFocus(event: KeyboardEvent, menu: Element | null): void {
   const items = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
   if (!step || items.length === 0) return;
   event.preventDefault();
-  items.at((items.indexOf(document.activeElement as HTMLElement) + step) % items.length)?.focus();
+  const at = items.indexOf(document.activeElement as HTMLElement);
+  // From outside the items, up leads to the last one.
+  items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
 }

@@ -72,7 +72,8 @@ export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { d
 }
 
 /** A tab strip whose marker slides to the selected tab. A count of zero is not shown. */
-export function TkTabs<Id extends string>({ options, value, onChange, label }: ChoiceProps<Id, Counted>) {
+export function TkTabs<Id extends string>(props: ChoiceProps<Id, Counted & { Icon?: IconComponent }>) {
+  const { options, value, onChange, label } = props;
   const index = Math.max(
     0,
     options.findIndex(({ id }) => id === value),
@@ -81,7 +82,7 @@ export function TkTabs<Id extends string>({ options, value, onChange, label }: C
   return (
     <div className="tk-tabs" role="tablist" aria-label={label} style={style}>
       <span className="tk-tabs__slider" aria-hidden="true" />
-      {options.map(({ id, label: name, count }) => (
+      {options.map(({ id, label: name, count, Icon }) => (
         <button
           key={id}
           type="button"
@@ -90,6 +91,7 @@ export function TkTabs<Id extends string>({ options, value, onChange, label }: C
           className={classNames('tk-tabs__tab', id === value && 'tk-tabs__tab--on')}
           onClick={() => onChange(id)}
         >
+          {Icon && <Icon className="tk-tabs__icon" size={15} />}
           <span className="tk-tabs__label">{name}</span>
           {count ? (
             <span className="tk-tabs__count">{count.toLocaleString(undefined, { notation: 'compact' })}</span>

@@ -18,8 +18,8 @@ interface TkDropProps {
   Icon?: IconComponent;
   title: string;
   hint?: string;
-  /** Every path of a drop; the tool decides which it takes. */
-  onFiles: (paths: string[]) => void;
+  /** Every path of a drop, and the files themselves; the tool decides which it takes. */
+  onFiles: (paths: string[], files: File[]) => void;
   onBrowse?: () => void;
   onClear?: () => void;
   replaceLabel?: string;
@@ -83,7 +83,7 @@ export function TkDrop(props: TkDropProps) {
   );
 }
 
-function useFileDrag(onFiles: (paths: string[]) => void, disabled: boolean) {
+function useFileDrag(onFiles: TkDropProps['onFiles'], disabled: boolean) {
   const [active, setActive] = useState(false);
   if (active && disabled) setActive(false);
   const handlers = {
@@ -101,7 +101,7 @@ function useFileDrag(onFiles: (paths: string[]) => void, disabled: boolean) {
       event.preventDefault();
       setActive(false);
       const paths = droppedFilePaths(event);
-      if (paths.length > 0) onFiles(paths);
+      if (paths.length > 0) onFiles(paths, [...event.dataTransfer.files]);
     },
   };
   return [active, disabled ? {} : handlers] as const;

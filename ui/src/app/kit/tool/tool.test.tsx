@@ -77,7 +77,7 @@ test('a drop zone hands on the paths of what is dropped, unless it is disabled',
   expect(isActive()).toBe(true);
   fireEvent.drop(zone, dragged('/home/ana/a.pdf', '', '/home/ana/b.pdf'));
   fireEvent.drop(zone, dragged(''));
-  expect(onFiles.mock.calls).toEqual([[['/home/ana/a.pdf', '/home/ana/b.pdf']]]);
+  expect(onFiles.mock.calls.map(([paths]) => paths)).toEqual([['/home/ana/a.pdf', '/home/ana/b.pdf']]);
 
   fireEvent.dragOver(zone, dragged());
   rerender(<TkDrop title="Drop here" onFiles={onFiles} disabled />);

@@ -30,7 +30,9 @@ export function installTooltips(): void {
     if (hovered) hide();
     hovered = null;
   };
-  const onMove = ({ target }: Event) => {
+  const onMove = ({ target, movementX, movementY }: PointerEvent) => {
+    // A window that comes back believes the pointer where it was when it went.
+    if (movementX === 0 && movementY === 0) return;
     const control = target instanceof Element ? target.closest<HTMLElement>('[title]') : null;
     const isNew = control !== hovered?.control;
     if (isNew) leave();

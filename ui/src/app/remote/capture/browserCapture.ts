@@ -1,4 +1,5 @@
 /** The browser's means of capturing and encoding the screen. */
+import { within } from '../../clock.ts';
 import type { CaptureEnvironment, ScreenPictures } from './captureEncoder.ts';
 import { CAPTURE_FRAME_RATE, type PictureSize } from './h264.ts';
 
@@ -40,10 +41,12 @@ async function captureScreen({ width, height }: PictureSize): Promise<ScreenPict
     video: { width: { max: width }, height: { max: height }, frameRate },
     audio: false,
   });
-  const late = new Promise<never>((_, reject) =>
-    setTimeout(() => reject(new Error('the screen was not found in time')), START_MS),
-  );
-  const stream = await Promise.race([asked, late]);
+  const stream = await within(START_MS, asked, null);
+  if (!stream) {
+    // A screen that is chosen after all must not stay captured for nobody.
+    asked.then(stopTracks, () => {});
+    throw new Error('the screen was not found in time');
+  }
   const [track] = stream.getVideoTracks();
   if (!track) throw new Error('the capture has no video track');
   const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
@@ -51,7 +54,11 @@ async function captureScreen({ width, height }: PictureSize): Promise<ScreenPict
     next: async () => (await reader.read()).value ?? null,
     cancel() {
       void reader.cancel().catch(() => {});
-      for (const one of stream.getTracks()) one.stop();
+      stopTracks(stream);
     },
   };
+}
+
+function stopTracks(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
 }

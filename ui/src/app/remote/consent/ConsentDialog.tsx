@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
+import { ModalAbout } from '../../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
 import { ClockIcon, MonitorIcon, TerminalIcon, WarningIcon } from '../../kit/icons.ts';
-import { UiDisc } from '../../kit/page/Marks.tsx';
 import { classNames } from '../../kit/tones.ts';
 import { useStore } from '../../store.ts';
 import { sessionTypeOf } from '../remoteRequests.ts';
+import { requesterName } from '../sessionTexts.ts';
 import { type Consent, consentExpiresAt, consentSecondsLeft } from './consent.ts';
 import './consent.css';
 
@@ -59,16 +60,9 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
         </>
       }
     >
-      <div className="consent__who">
-        <UiDisc icon={isTerminal ? TerminalIcon : MonitorIcon} tone="amber" glows={false} />
-        <div>
-          <small>{t(texts.kicker)}</small>
-          <p>
-            <strong>{request.from_email || request.from_device_id || t('widgets.content.rdp.anotherUser')}</strong>{' '}
-            {t(texts.body)}
-          </p>
-        </div>
-      </div>
+      <ModalAbout icon={isTerminal ? TerminalIcon : MonitorIcon} tone="amber" kicker={t(texts.kicker)}>
+        <strong dir="auto">{requesterName(request) || t('widgets.content.rdp.anotherUser')}</strong> {t(texts.body)}
+      </ModalAbout>
       <p className="settings-page__modal-copy">{t(texts.note)}</p>
       <Countdown key={String(request.session_id)} request={request} />
       {!isTerminal && request.components_ok === false && (

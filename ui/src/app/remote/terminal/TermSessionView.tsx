@@ -8,7 +8,12 @@ import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
 import { disconnectRdpSession } from '../remoteRequests.ts';
-import { createRemoteTerminal, TERMINAL_DEFAULT_COLS, TERMINAL_DEFAULT_ROWS } from './remoteTerminal.ts';
+import {
+  createRemoteTerminal,
+  type RemoteTerminal,
+  TERMINAL_DEFAULT_COLS,
+  TERMINAL_DEFAULT_ROWS,
+} from './remoteTerminal.ts';
 import { TERMINAL_THEMES } from './themes.ts';
 import '@xterm/xterm/css/xterm.css';
 import '../sessionWindow.css';
@@ -28,6 +33,21 @@ const createEmulator = () =>
     // What the other computer writes must not lead anywhere.
     linkHandler: { activate: () => {} },
   });
+
+/** The keys that belong to the window and not to the shell. The browser itself does the pasting. */
+function takeOwnKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal): void {
+  emulator.attachCustomKeyEventHandler(({ type, ctrlKey, shiftKey, code }) => {
+    const isPressed = type === 'keydown';
+    if (ctrlKey && shiftKey && code === 'KeyC') {
+      if (isPressed && emulator.hasSelection()) void navigator.clipboard.writeText(emulator.getSelection());
+      return false;
+    }
+    const isAsked = getState().pasteLines > 0;
+    if (isAsked && isPressed && code === 'Escape') dropPaste();
+    // The tabulator leads on to the question's buttons.
+    return !(isAsked && (code === 'Escape' || code === 'Tab'));
+  });
+}
 
 /** The window of a command line on another computer. */
 export default function TermSessionView({ sessionId }: { sessionId: string }) {
@@ -49,6 +69,7 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
     emulator.loadAddon(fit);
     emulator.open(box);
     emulator.onData(terminal.onInput);
+    takeOwnKeys(emulator, terminal);
     emulator.onResize(terminal.onResize);
     fit.fit();
     emulator.focus();
@@ -104,12 +125,14 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
             aria-labelledby="paste-question"
           >
             <p id="paste-question">{t('widgets.content.termSession.pasteConfirm', { count: pasteLines })}</p>
-            <TkButton onClick={answerPaste(terminal.dropPaste)}>
-              {t('widgets.content.termSession.pasteCancel')}
-            </TkButton>
-            <TkButton variant="primary" onClick={answerPaste(terminal.sendPaste)}>
-              {t('widgets.content.termSession.pasteSend')}
-            </TkButton>
+            <div>
+              <TkButton onClick={answerPaste(terminal.dropPaste)}>
+                {t('widgets.content.termSession.pasteCancel')}
+              </TkButton>
+              <TkButton variant="primary" onClick={answerPaste(terminal.sendPaste)}>
+                {t('widgets.content.termSession.pasteSend')}
+              </TkButton>
+            </div>
           </div>
         )}
         {live && inputError && (

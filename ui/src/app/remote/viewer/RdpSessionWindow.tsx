@@ -15,14 +15,16 @@ import '../sessionWindow.css';
 export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const canvas = useRef<HTMLCanvasElement>(null);
-  const [{ screen, pointer, keyboard }] = useState(() => {
+  const [{ screen, pointer, keyboard, releaseAll }] = useState(() => {
     const send = (event: Parameters<typeof sendRdpInput>[1]) => sendRdpInput(sessionId, event);
     const screen = createRemoteScreen(sessionId, () => canvas.current, send);
-    return {
-      screen,
-      pointer: createPointer(send, systemClock),
-      keyboard: createKeyboard(send, () => screen.getState().streams),
+    const pointer = createPointer(send, systemClock);
+    const keyboard = createKeyboard(send, () => screen.getState().streams);
+    const releaseAll = () => {
+      keyboard.releaseAll();
+      pointer.releaseAll();
     };
+    return { screen, pointer, keyboard, releaseAll };
   });
   const { size, live, status, busy, cursor, viewOnly, verificationCode } = useStore(screen);
 
@@ -30,10 +32,6 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;
-    const releaseAll = () => {
-      keyboard.releaseAll();
-      pointer.releaseAll();
-    };
     const onKey = (event: KeyboardEvent) => {
       event.preventDefault();
       if (event.type === 'keydown') keyboard.press(event.code);
@@ -49,7 +47,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
       releaseAll();
       pointer.close();
     };
-  }, [keyboard, pointer]);
+  }, [keyboard, pointer, releaseAll]);
 
   const place = ({ clientX: x, clientY: y }: MouseEvent) => {
     const box = canvas.current?.getBoundingClientRect();
@@ -59,9 +57,11 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
     const at = place(event);
     if (at) work(at);
   };
-  const endSession = async () => {
-    await disconnectRdpSession(sessionId).catch(() => {});
-    await closeWindow(sessionId);
+  const endSession = () => {
+    // Afterwards the other computer hears nothing more.
+    releaseAll();
+    disconnectRdpSession(sessionId).catch(() => {});
+    closeWindow(sessionId);
   };
 
   return (
@@ -73,9 +73,11 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
         {live && <span className="session-window__live">{t('widgets.content.rdp.live')}</span>}
         {live && viewOnly && <span>{t('widgets.content.rdpSession.viewOnly')}</span>}
         {verificationCode && (
-          <strong dir="ltr">{t('widgets.content.rdpSession.verificationCode', { code: verificationCode })}</strong>
+          <strong className="session-window__code" dir="ltr">
+            {t('widgets.content.rdpSession.verificationCode', { code: verificationCode })}
+          </strong>
         )}
-        <TkButton variant="danger" className="session-window__end" onClick={() => void endSession()}>
+        <TkButton variant="danger" className="session-window__end" onClick={endSession}>
           {t('widgets.content.rdpSession.endSession')}
         </TkButton>
       </header>
@@ -111,8 +113,8 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   );
 }
 
-async function closeWindow(sessionId: string): Promise<void> {
+function closeWindow(sessionId: string): void {
   const close = globalThis.desktopBridge?.closeRdpSession;
-  if (close) await close(sessionId);
+  if (close) void close(sessionId);
   else window.close();
 }

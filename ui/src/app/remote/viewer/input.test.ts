@@ -61,6 +61,7 @@ test('a held button is let go where the pointer was last seen', () => {
   pointer.move({ x: 9, y: 9 });
   pointer.releaseAll();
   pointer.releaseAll();
+  pointer.release(0, { x: 9, y: 9 });
   expect(told()).toEqual([
     [0x9000, 1, 1],
     [0x0800, 9, 9],

@@ -79,9 +79,8 @@ export function createPointer(send: (event: RdpInputEvent) => Promise<void>, clo
     },
     release(button: number, at: Point): void {
       const flag = BUTTONS[button];
-      if (!flag) return;
-      held.delete(flag);
-      act(flag, at);
+      // One that was let go already must not be so twice: that alone opens menus.
+      if (flag && held.delete(flag)) act(flag, at);
     },
     releaseAll(): void {
       for (const [flag, at] of held) act(flag, at);

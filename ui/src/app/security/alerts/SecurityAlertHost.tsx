@@ -33,8 +33,8 @@ const ACTIONS = ['quarantine', 'trust', 'dismiss'] as const;
 
 function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
   const { t } = useTranslation();
-  const { id, path = '', reason, actionable, decision, failure } = alert;
-  const isThreat = String(alert.verdict).toUpperCase() === 'MALICIOUS';
+  const { id, path, reason, actionable, decision, failure } = alert;
+  const isThreat = alert.verdict.toUpperCase() === 'MALICIOUS';
   const folder = alertFolderText(path);
   return (
     <div className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`} role="alert">
@@ -86,8 +86,8 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
 }
 
 /** An engine's code as words: "YARA_MATCH" reads as "Yara match". */
-export function alertKindLabel(engine: string | undefined, t: TFunction): string {
-  const code = String(engine ?? '').toUpperCase();
+export function alertKindLabel(engine: string, t: TFunction): string {
+  const code = engine.toUpperCase();
   if (!code || code === 'FILE_DROP') return t('securityAlert.kindNewFile');
   return code.charAt(0) + code.slice(1).toLowerCase().replaceAll('_', ' ');
 }

@@ -22,6 +22,11 @@ test('the newest six alerts stand, each once', () => {
   expect(shown()).toEqual(['b', 'c', 'd', 'e', 'f', 'g']);
 });
 
+test('what the backend sends in place of words is left out', () => {
+  alerts.add({ id: 'a', ts: 1, path: null, reason: { code: 3 }, engine: 7 } as never);
+  expect(alerts.getState()).toMatchObject([{ id: 'a', path: '', reason: '', engine: '', actionable: false }]);
+});
+
 test('what asks for nothing leaves nine seconds after the last change', async () => {
   alerts.add(told('a'));
   alerts.add(asked('b'));

@@ -2,12 +2,18 @@
 import type { SecurityAlertAction } from '../../../../../contract/endpoints/protectionRules.ts';
 import type { SecurityAlert } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { errorText } from '../../requests.ts';
+import { errorText, textOf } from '../../requests.ts';
 import { createStore, type Readable } from '../../store.ts';
 import { sendSecurityAlertAction } from '../../tools/protection-rules/protectionRulesRequests.ts';
 
-export interface ShownAlert extends SecurityAlert {
+export interface ShownAlert {
   id: string;
+  verdict: string;
+  engine: string;
+  path: string;
+  reason: string;
+  /** The user is asked what to do. */
+  actionable: boolean;
   /** The user's decision, while it is carried out. */
   decision?: SecurityAlertAction | null;
   /** Why the last one came to nothing. */
@@ -42,10 +48,10 @@ export function createSecurityAlerts(clock: Clock): SecurityAlerts {
   return {
     getState,
     subscribe,
-    add(alert) {
-      const { id } = alert;
-      if (!id || getState().some((shown) => shown.id === id)) return;
-      show([...getState(), { ...alert, id }].slice(-MAX_SECURITY_ALERTS));
+    add(sent) {
+      const alert = readAlert(sent);
+      if (!alert.id || getState().some(({ id }) => id === alert.id)) return;
+      show([...getState(), alert].slice(-MAX_SECURITY_ALERTS));
     },
     async decide(id, action) {
       change(id, { decision: action });
@@ -59,6 +65,15 @@ export function createSecurityAlerts(clock: Clock): SecurityAlerts {
     remove,
   };
 }
+
+const readAlert = ({ id, verdict, engine, path, reason, actionable }: SecurityAlert): ShownAlert => ({
+  id: textOf(id),
+  verdict: textOf(verdict),
+  engine: textOf(engine),
+  path: textOf(path),
+  reason: textOf(reason),
+  actionable: Boolean(actionable),
+});
 
 /** Of a path of any system. */
 export const alertFileName = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
-import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { GenerateIcon, HideIcon, ShowIcon } from '../../kit/icons.ts';
 import { TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
@@ -12,6 +12,7 @@ import { fileTitle } from '../fileNameOfPath.ts';
 import { passwordLists } from '../passwords/passwordLists.ts';
 import { StrengthLine } from '../passwords/StrengthLine.tsx';
 import { suggestPassphrase } from '../passwords/suggestPassphrase.ts';
+import { useDesktop } from '../useDesktop.tsx';
 import { encryptionErrorText } from './encryptionErrors.ts';
 import { isDecrypting, isMismatch, strengthOf } from './encryptionState.ts';
 import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
@@ -28,14 +29,18 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   const first = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!source) return;
-    return systemClock.after(FOCUS_MS, () => (decrypting ? first.current?.focus() : focusWhenLost(first.current)));
-  }, [decrypting, source]);
+    return systemClock.after(FOCUS_MS, () => first.current?.focus());
+  }, [source]);
 
   const isWrong = error === 'wrong_passphrase';
   const judged = job ? null : strengthOf(state, lists);
   const suggest = () => {
     const suggested = suggestPassphrase(lists.words);
-    if (suggested) encryption.edit({ password: suggested, again: suggested, showsPassword: true });
+    if (!suggested) return;
+    flushSync(() => encryption.edit({ password: suggested, again: suggested, showsPassword: true }));
+    // Ready to be copied; and Enter goes on with it, where on the button it would suggest another.
+    first.current?.focus();
+    first.current?.select();
   };
   const field = {
     type: showsPassword ? 'text' : 'password',
@@ -64,7 +69,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
           <TkIconButton
             icon={showsPassword ? HideIcon : ShowIcon}
             label={t(showsPassword ? 'fileCrypto.form.hide' : 'fileCrypto.form.show')}
-            onClick={() => encryption.edit({ showsPassword: !showsPassword })}
+            onClick={() => encryption.showPassword(!showsPassword)}
           />
         }
       />
@@ -98,19 +103,22 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
 
 function OutputFolder({ encryption, state: { outputFolder, job } }: EncryptionPartProps) {
   const { t } = useTranslation();
+  const desktop = useDesktop();
   const change = async () => {
     const options = { title: t('fileCrypto.dialogs.folder'), defaultPath: outputFolder };
-    // Without file dialogs the folder stays as it is.
-    const chosen = await globalThis.desktopBridge?.toolsPickFolder?.(options).catch(() => '');
+    const chosen = await desktop.ask(() => globalThis.desktopBridge?.toolsPickFolder?.(options));
     if (chosen) encryption.edit({ outputFolder: chosen });
   };
   return (
-    <div className="file-encryption__folder">
-      <span>{t('fileCrypto.form.saveIn')}</span>
-      <strong title={outputFolder}>{fileTitle(outputFolder)}</strong>
-      <TkTextButton disabled={job !== null} onClick={() => void change()}>
-        {t('fileCrypto.form.change')}
-      </TkTextButton>
-    </div>
+    <>
+      <div className="file-encryption__folder">
+        <span>{t('fileCrypto.form.saveIn')}</span>
+        <strong title={outputFolder}>{fileTitle(outputFolder)}</strong>
+        <TkTextButton disabled={job !== null} onClick={() => void change()}>
+          {t('fileCrypto.form.change')}
+        </TkTextButton>
+      </div>
+      {desktop.notice}
+    </>
   );
 }

@@ -6,6 +6,7 @@ import { FolderIcon, LockIcon, OpenIcon, SuccessIcon, UnlockIcon } from '../../k
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkPanel, TkRow, TkStatus } from '../../kit/tool/Rows.tsx';
 import { fileTitle } from '../fileNameOfPath.ts';
+import { useDesktop } from '../useDesktop.tsx';
 import { folderOfPath } from './encryptionState.ts';
 
 const TITLES = {
@@ -18,8 +19,17 @@ const TITLES = {
 export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: string }) {
   const { t } = useTranslation();
   const isOpen = mode === 'decrypt';
-  const open = () => void globalThis.desktopBridge?.toolsOpenFile?.(output).catch(() => {});
-  const showInFolder = () => void globalThis.desktopBridge?.toolsShowInFolder?.(output).catch(() => {});
+  const desktop = useDesktop();
+  const gone = t('fileCrypto.errors.notFound');
+  const open = () =>
+    void desktop.ask(async () => {
+      const error = await globalThis.desktopBridge?.toolsOpenFile?.(output);
+      if (error) throw new Error(error === 'missing' ? gone : error);
+    });
+  const showInFolder = () =>
+    void desktop.ask(async () => {
+      if ((await globalThis.desktopBridge?.toolsShowInFolder?.(output)) === false) throw new Error(gone);
+    });
   return (
     <>
       <div role="status">
@@ -48,6 +58,7 @@ export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: strin
           </TkButton>
         </div>
       </TkPanel>
+      {desktop.notice}
     </>
   );
 }

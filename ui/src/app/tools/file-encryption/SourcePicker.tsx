@@ -1,13 +1,11 @@
 import type { TFunction } from 'i18next';
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PickFilesOptions } from '../../../../../contract/index.ts';
 import { FileEncryptionIcon, FileIcon, FileTextIcon, ImageIcon, LockIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkDrop, type TkDropFile } from '../../kit/tool/Drop.tsx';
-import { TkNotice } from '../../kit/tool/Messages.tsx';
-import { shownError } from '../../shownError.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
+import { useDesktop } from '../useDesktop.tsx';
 import { type EncryptionState, PDF_IMAGE_TYPES } from './encryptionState.ts';
 import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
 
@@ -18,17 +16,9 @@ const NAMED_IMAGES = 3;
 export function SourcePicker({ encryption, state }: EncryptionPartProps) {
   const { t } = useTranslation();
   const { tab, source, job } = state;
-  /** Not every desktop has file dialogs. */
-  const [failure, setFailure] = useState('');
-
-  const pick = async (options: PickFilesOptions) => {
-    setFailure('');
-    try {
-      await encryption.load((await globalThis.desktopBridge?.toolsPickFiles?.(options)) ?? []);
-    } catch (error) {
-      setFailure(shownError(error));
-    }
-  };
+  const desktop = useDesktop();
+  const pick = async (options: PickFilesOptions) =>
+    encryption.load((await desktop.ask(() => globalThis.desktopBridge?.toolsPickFiles?.(options))) ?? []);
   const pickers = pickersFor(t);
   const browse = () => void pick(tab === 'pdf' ? pickers.pdfOrImage : pickers.anyFile);
   return (
@@ -68,7 +58,7 @@ export function SourcePicker({ encryption, state }: EncryptionPartProps) {
           )}
         </div>
       )}
-      <TkNotice onClose={() => setFailure('')}>{failure}</TkNotice>
+      {desktop.notice}
     </>
   );
 }

@@ -101,6 +101,8 @@ test.each([
   fake.host('tools-file-crypto-progress', () => (end ? { ok: true, job: end } : { ok: false, error: '' }));
   await clock.advance(1000);
   expect(state()).toMatchObject({ job: null, error, password: 'grün' });
+  encryption.edit({ outputFolder: '/elsewhere' });
+  expect(state().error).toBe('');
   fake.host('tools-file-crypto-progress', () => Promise.reject(new Error('Python bridge closed')));
   void encryption.run('');
   await clock.advance(1000);

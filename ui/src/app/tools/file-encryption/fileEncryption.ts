@@ -94,8 +94,11 @@ export class FileEncryption {
     this.#state.setState({ tab, ...EMPTY });
   }
 
+  /** What went wrong may be right now. */
   edit = (changes: Partial<Pick<EncryptionState, 'password' | 'again' | 'showsPassword' | 'outputFolder'>>): void =>
-    this.#change(changes);
+    this.#change({ ...changes, error: '' });
+
+  showPassword = (showsPassword: boolean): void => this.#change({ showsPassword });
 
   /** `imagesName` is what a PDF made of images is called. */
   run = async (imagesName: string): Promise<void> => {

@@ -6,9 +6,9 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice, TkProgress } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkPanel, TkRow } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
-import { shownError } from '../../shownError.ts';
 import { useStore } from '../../store.ts';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
+import { useDesktop } from '../useDesktop.tsx';
 import { Comparison } from './Comparison.tsx';
 import { FileIntegrity } from './fileIntegrity.ts';
 import './fileIntegrity.css';
@@ -18,19 +18,14 @@ export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [integrity] = useState(() => new FileIntegrity());
   const { file, progress, fingerprints, isUnreadable } = useStore(integrity.state);
-  /** Why no file can be chosen: not every desktop has file dialogs. */
-  const [failure, setFailure] = useState('');
+  const desktop = useDesktop();
   const [published, setPublished] = useState('');
   useEffect(() => integrity.open(), [integrity]);
 
   const choose = async () => {
-    setFailure('');
-    try {
-      const [path] = (await globalThis.desktopBridge?.toolsPickFiles?.({ title: t('integrity.choose') })) ?? [];
-      await integrity.read(path);
-    } catch (error) {
-      setFailure(shownError(error));
-    }
+    const options = { title: t('integrity.choose') };
+    const [path] = (await desktop.ask(() => globalThis.desktopBridge?.toolsPickFiles?.(options))) ?? [];
+    await integrity.read(path);
   };
   const remove = () => {
     integrity.remove();
@@ -49,7 +44,7 @@ export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
         replaceLabel={t('integrity.chooseAnother')}
         removeLabel={t('integrity.remove')}
       />
-      <TkNotice onClose={() => setFailure('')}>{failure}</TkNotice>
+      {desktop.notice}
       {progress !== null && (
         <div className="integrity-reading">
           <TkProgress percent={progress * 100} />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
 import { KeyIcon, LinuxIcon, MonitorIcon, SearchIcon, StarIcon } from '../../kit/icons.ts';
@@ -11,13 +11,15 @@ import { TkAvatar, TkRow, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.t
 import { useStore } from '../../store.ts';
 import { Diagnostics } from './Diagnostics.tsx';
 import { filterRdpPeers, peerSupportsTerminal } from './peers.ts';
-import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
+import { peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
 
 const LIST_ID = 'rdp-widget-device-list';
 
 export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
-  const { peers, loading, favourites } = useStore(desktop);
+  const peers = useStore(desktop, (state) => state.peers);
+  const loading = useStore(desktop, (state) => state.loading);
+  const favourites = useStore(desktop, (state) => state.favourites);
   const [query, setQuery] = useState('');
   const [tab, setTab] = useState<'all' | 'favourites'>('all');
   if (peers.length === 0) return loading ? <Searching /> : <NobodyThere desktop={desktop} />;
@@ -121,22 +123,25 @@ function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; des
   );
 }
 
-function RdpPeerRow({ peer, desktop }: { peer: RdpPeer; desktop: RemoteDesktop }) {
+interface RdpPeerRowProps {
+  peer: RdpPeer;
+  desktop: RemoteDesktop;
+}
+
+/** There may be thousands: only those that have changed are drawn anew. */
+const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) {
   const { t } = useTranslation();
-  const { favourites, sessionId, livePeer, pendingPeer, requestType } = useStore(desktop);
   const { device_id: id, email } = peer;
+  const isStarred = useStore(desktop, ({ favourites }) => favourites.includes(id));
+  const asksForTerminal = useStore(desktop, ({ requestType }) => requestType === 'terminal');
+  const part = useStore(desktop, (state) => partOf(peer, state));
   const name = peerName(peer);
   const platform = platformOf(peer);
-  const isStarred = favourites.includes(id);
-  const refusal = desktop.refusal(peer);
-  const isLive = sessionId !== '' && livePeer === id;
-  const isConcerned = isLive || pendingPeer === id;
-  const isFree = !pendingPeer && !sessionId && !refusal;
   const about = [email && email !== name && email, platform && t(`widgets.content.rdp.platform_${platform}`)];
   return (
     <TkRow
       as="div"
-      className={classNames('tk-row--card', isLive && 'rdp-peer--live')}
+      className={classNames('tk-row--card', part === 'live' && 'rdp-peer--live')}
       leading={<TkAvatar Icon={platform === 'linux' ? LinuxIcon : MonitorIcon} />}
       title={<span title={name}>{name}</span>}
       sub={about.filter(Boolean).join(' · ') || t('widgets.content.rdp.online')}
@@ -149,68 +154,75 @@ function RdpPeerRow({ peer, desktop }: { peer: RdpPeer; desktop: RemoteDesktop }
             label={t(isStarred ? 'widgets.content.rdp.unfavourite' : 'widgets.content.rdp.favourite', { name })}
             onClick={() => desktop.toggleFavourite(id)}
           />
-          {!isConcerned && (
-            <TkIconButton
-              icon={KeyIcon}
-              label={t('widgets.content.rdp.accessCodeRowTitle', { name })}
-              disabled={!isFree}
-              onClick={() => desktop.openCode(peer)}
-            />
-          )}
-          <PeerAction peer={peer} desktop={desktop} refusal={refusal} isFree={isFree} />
+          {part === 'live' && <LiveSession desktop={desktop} />}
+          {part === 'asked' && <PendingRequest desktop={desktop} />}
+          {part === 'none' && <Requests peer={peer} desktop={desktop} />}
         </>
       }
     >
-      {requestType === 'terminal' && !peerSupportsTerminal(peer) && (
+      {asksForTerminal && !peerSupportsTerminal(peer) && (
         <span className="tk-row__sub">{t('widgets.content.rdp.terminalUnsupportedPeer')}</span>
       )}
     </TkRow>
   );
+});
+
+/** What the computer has to do with the session that runs, or is asked for. */
+function partOf({ device_id: id }: RdpPeer, { sessionId, livePeer, pendingPeer }: RemoteDesktopState) {
+  if (sessionId && livePeer === id) return 'live';
+  return pendingPeer === id ? 'asked' : 'none';
 }
 
-interface PeerActionProps {
-  peer: RdpPeer;
-  desktop: RemoteDesktop;
-  refusal: string;
-  isFree: boolean;
-}
-
-function PeerAction({ peer, desktop, refusal, isFree }: PeerActionProps) {
+function LiveSession({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
-  const { sessionId, livePeer, pendingPeer, closing } = useStore(desktop);
-  if (sessionId && livePeer === peer.device_id) {
-    return (
-      <>
-        <span className="rdp-peer__live">{t('widgets.content.rdp.live')}</span>
-        <TkButton busy={closing} onClick={() => void desktop.endSession()}>
-          {t('widgets.content.rdp.end')}
-        </TkButton>
-      </>
-    );
-  }
-  if (pendingPeer === peer.device_id) {
-    return (
-      <>
-        <span className="rdp-peer__waiting">
-          <TkSpinner size={12} />
-          {t('widgets.content.rdp.waitingBtn')}
-        </span>
-        <TkButton busy={closing} onClick={() => void desktop.cancel()}>
-          {t('widgets.content.rdp.cancelRequest')}
-        </TkButton>
-      </>
-    );
-  }
+  const closing = useStore(desktop, (state) => state.closing);
   return (
-    <TkButton variant="primary" disabled={!isFree} title={refusal} onClick={() => void desktop.request(peer)}>
-      {t('widgets.content.rdp.request')}
-    </TkButton>
+    <>
+      <span className="rdp-peer__live">{t('widgets.content.rdp.live')}</span>
+      <TkButton busy={closing} onClick={() => void desktop.endSession()}>
+        {t('widgets.content.rdp.end')}
+      </TkButton>
+    </>
+  );
+}
+
+function PendingRequest({ desktop }: { desktop: RemoteDesktop }) {
+  const { t } = useTranslation();
+  const closing = useStore(desktop, (state) => state.closing);
+  return (
+    <>
+      <span className="rdp-peer__waiting">
+        <TkSpinner size={12} />
+        {t('widgets.content.rdp.waitingBtn')}
+      </span>
+      <TkButton busy={closing} onClick={() => void desktop.cancel()}>
+        {t('widgets.content.rdp.cancelRequest')}
+      </TkButton>
+    </>
+  );
+}
+
+function Requests({ peer, desktop }: RdpPeerRowProps) {
+  const { t } = useTranslation();
+  const refusal = useStore(desktop, () => desktop.refusal(peer));
+  const isBusy = useStore(desktop, ({ pendingPeer, sessionId }) => Boolean(pendingPeer || sessionId));
+  const disabled = isBusy || refusal !== '';
+  return (
+    <>
+      <TkIconButton
+        icon={KeyIcon}
+        label={t('widgets.content.rdp.accessCodeRowTitle', { name: peerName(peer) })}
+        disabled={disabled}
+        onClick={() => desktop.openCode(peer)}
+      />
+      <TkButton variant="primary" disabled={disabled} title={refusal} onClick={() => void desktop.request(peer)}>
+        {t('widgets.content.rdp.request')}
+      </TkButton>
+    </>
   );
 }
 
 function platformOf({ platform }: RdpPeer): 'windows' | 'linux' | 'macos' | undefined {
-  const name = String(platform ?? '')
-    .trim()
-    .toLowerCase();
+  const name = platform?.trim().toLowerCase();
   return (['windows', 'linux', 'macos'] as const).find((known) => known === name);
 }

@@ -8,7 +8,7 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkStatus } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
-import { useStore } from '../../store.ts';
+import { endAll, useStore } from '../../store.ts';
 import { AccessCodeDialog } from './AccessCodeDialog.tsx';
 import { PeerList } from './PeerList.tsx';
 import { createRemoteDesktop, peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
@@ -21,10 +21,11 @@ import './rdp.css';
 export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [desktop] = useState(() => createRemoteDesktop(systemClock));
-  const [sharing] = useState(() => createSharingSettings(desktop));
+  const [sharing] = useState(() => createSharingSettings(desktop, systemClock));
   useEffect(() => {
-    sharing.load();
-    return desktop.start();
+    const closed = new AbortController();
+    void sharing.follow(closed.signal);
+    return endAll([desktop.start(), () => closed.abort()]);
   }, [desktop, sharing]);
   const state = useStore(desktop);
   const isWide = useWideLayout();
@@ -66,12 +67,26 @@ export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
 
 const livePeerOf = ({ peers, livePeer }: RemoteDesktopState) => peers.find(({ device_id }) => device_id === livePeer);
 
+/** What to say of a session whose other computer is not known: above all, which of the two is seen. */
+const SESSIONS = {
+  seen: {
+    screen: { title: 'widgets.content.rdp.activeTitle', note: 'widgets.content.rdp.activeNote' },
+    terminal: { title: 'widgets.content.rdp.terminalActiveTitle', note: 'widgets.content.rdp.terminalActiveNote' },
+  },
+  sees: {
+    screen: { title: 'widgets.content.rdp.sessionActive', note: null },
+    terminal: { title: 'widgets.content.rdp.terminalSessionActive', note: null },
+  },
+} as const;
+const sessionTexts = ({ isViewer, sessionType }: RemoteDesktopState) =>
+  SESSIONS[isViewer ? 'sees' : 'seen'][sessionType];
+
 /** What stands in the way, and a session whose computer is not in the list below. */
 function Notices({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
   const state = useStore(desktop);
   const { components, policyBlocked, error, brokerError, note, sessionId, sessionType, closing } = state;
-  const isTerminal = sessionType === 'terminal';
+  const texts = sessionTexts(state);
   return (
     <>
       {components && !components.ok && (
@@ -100,9 +115,9 @@ function Notices({ desktop }: { desktop: RemoteDesktop }) {
         <TkStatus
           tone="ok"
           highlighted
-          Icon={isTerminal ? TerminalIcon : MonitorIcon}
-          title={t(isTerminal ? 'widgets.content.rdp.terminalActiveTitle' : 'widgets.content.rdp.activeTitle')}
-          sub={t(isTerminal ? 'widgets.content.rdp.terminalActiveNote' : 'widgets.content.rdp.activeNote')}
+          Icon={sessionType === 'terminal' ? TerminalIcon : MonitorIcon}
+          title={t(texts.title)}
+          sub={texts.note && t(texts.note)}
           action={
             <TkButton variant="danger" busy={closing} onClick={() => void desktop.endSession()}>
               {t('widgets.content.rdp.endSession')}
@@ -122,10 +137,7 @@ function FooterLine(state: RemoteDesktopState) {
   if (sessionId && peer) {
     const type = t(`widgets.content.rdp.sessionType_${sessionType}`);
     text = t('widgets.content.rdp.liveWith', { name: peerName(peer), type });
-  } else if (sessionId)
-    text = t(
-      sessionType === 'terminal' ? 'widgets.content.rdp.terminalActiveTitle' : 'widgets.content.rdp.activeTitle',
-    );
+  } else if (sessionId) text = t(sessionTexts(state).title);
   return (
     <span className="tk-footer-note" role="status">
       <InfoIcon /> {text}

@@ -6,6 +6,7 @@ import { OverlaySelect } from '../../kit/popover/OverlaySelect.tsx';
 import { TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
+import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
 import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
 
@@ -49,9 +50,16 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
   const { t } = useTranslation();
   const { saving, unattendedEnabled, unattendedCodeSet } = useStore(sharing);
   const [code, setCode] = useState('');
+  const [failure, setFailure] = useState('');
   const form = useId();
+  const attempt = async (change: Promise<string>) => {
+    setFailure('');
+    const failure = await change;
+    setFailure(failure);
+    return !failure;
+  };
   const submit = async () => {
-    if (await sharing.saveCode(code)) setCode('');
+    if (await attempt(sharing.saveCode(code))) setCode('');
   };
   return (
     <ModalDialog
@@ -62,7 +70,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
       actions={
         <>
           {unattendedCodeSet && (
-            <ModalButton disabled={saving} onClick={() => void sharing.removeCode()}>
+            <ModalButton disabled={saving} onClick={() => void attempt(sharing.removeCode())}>
               {t('widgets.content.rdp.unattendedClear')}
             </ModalButton>
           )}
@@ -74,12 +82,13 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
       }
     >
       <p className="settings-page__modal-copy">{t('widgets.content.rdp.unattendedNote')}</p>
+      <TkNotice>{failure}</TkNotice>
       <div className="rdp-unattended">
         <TkToggle
           checked={unattendedEnabled}
           disabled={saving}
           label={t('widgets.content.rdp.unattendedLabel')}
-          onChange={(enabled) => void sharing.setUnattended(enabled)}
+          onChange={(enabled) => void attempt(sharing.setUnattended(enabled))}
         />
         {t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff')}
       </div>

@@ -22,7 +22,7 @@ export function filterRdpPeers(peers: RdpPeer[], query: string, nameOf: (peer: R
   const active = offered && !matchesSearch('', query);
   if (!active) return { offered, active, visible: peers };
   const visible = peers.filter((peer) =>
-    [nameOf(peer), peer.email, peer.device_id, peer.platform].some((text) => matchesSearch(String(text ?? ''), query)),
+    [nameOf(peer), peer.email, peer.device_id, peer.platform].some((text) => matchesSearch(text ?? '', query)),
   );
   return { offered, active, visible };
 }

@@ -22,7 +22,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
-  list = { peers: [bruno, carla] };
+  list = { peers: [bruno, carla, { display_name: 'Nobody' }] };
   session = { active: false };
   fake.backend('/rdp/peers', () => list);
   fake.backend('/rdp/session', () => session);
@@ -131,6 +131,7 @@ test('what is not allowed is not asked for', async () => {
 });
 
 test('an event wins over a question that was asked before it, and later questions over the event', async () => {
+  await desktop.request(bruno);
   fake.backend('/rdp/session', async () => {
     const answer = { ...session };
     await new Promise<void>((done) => void clock.after(100, done));
@@ -139,10 +140,10 @@ test('an event wins over a question that was asked before it, and later question
   await clock.advance(REFRESH_MS);
   tell('session_started', { session_id: 's1' });
   await clock.advance(200);
-  expect(state().sessionId).toBe('s1');
-  session = { active: true, session_id: 's2', session_type: 'terminal' };
+  expect(state()).toMatchObject({ sessionId: 's1', livePeer: 'b', isViewer: true });
+  session = { active: true, session_id: 's2', session_type: 'terminal', role: 'host' };
   await clock.advance(REFRESH_MS);
-  expect(state()).toMatchObject({ sessionId: 's2', sessionType: 'terminal' });
+  expect(state()).toMatchObject({ sessionId: 's2', livePeer: '', isViewer: false, sessionType: 'terminal' });
   tell('session_ended', { session_id: 's1' });
   expect(state().sessionId).toBe('s2');
 });

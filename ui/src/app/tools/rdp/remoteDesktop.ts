@@ -14,7 +14,7 @@ import {
   type RdpSessionProbe,
   sessionTypeOf,
 } from '../../remote/remoteRequests.ts';
-import { rdpBrokerErrorText, rdpDenialText, rdpFailureText } from '../../remote/sessionTexts.ts';
+import { rdpBrokerErrorText, rdpDenialText, rdpFailureText, requesterName } from '../../remote/sessionTexts.ts';
 import { errorText } from '../../requests.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
@@ -34,6 +34,8 @@ export interface RemoteDesktopState
   /** Of the live session; empty when there is none. */
   sessionId: string;
   sessionType: SessionType;
+  /** In the live session this computer sees the other one, and not the other way round. */
+  isViewer: boolean;
   /** A cancel or an end is under way. */
   closing: boolean;
   favourites: string[];
@@ -63,6 +65,7 @@ const START: RemoteDesktopState = {
   livePeer: '',
   sessionId: '',
   sessionType: 'screen',
+  isViewer: false,
   closing: false,
   favourites: [],
   requestType: 'screen',
@@ -75,7 +78,7 @@ const START: RemoteDesktopState = {
   codeError: '',
 };
 
-const NO_SESSION = { sessionId: '', livePeer: '', sessionType: 'screen' } as const;
+const NO_SESSION = { sessionId: '', livePeer: '', sessionType: 'screen', isViewer: false } as const;
 const CODE_REFUSALS = ['access_code_rejected', 'unattended_off'];
 
 const log = createPageLog('rdp-widget');
@@ -143,8 +146,13 @@ export function createRemoteDesktop(clock: Clock) {
     logProbe(probe, willApply);
     change({ probe });
     if (!willApply) return;
-    if (probe.active) change({ sessionId: probe.sessionId, sessionType: sessionTypeOf(probe.sessionType) });
-    else change(NO_SESSION);
+    if (!probe.active) {
+      change(NO_SESSION);
+      return;
+    }
+    const { sessionId } = probe;
+    const { livePeer } = sessionId === state().sessionId ? state() : NO_SESSION;
+    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: probe.role === 'viewer' });
   }
 
   function logProbe(probe: RdpSessionProbe | null, willApply: boolean): void {
@@ -162,8 +170,10 @@ export function createRemoteDesktop(clock: Clock) {
     const { peers, policyBlocked, terminalPolicyBlocked, components, diagnostics } = list;
     const brokerError = policyBlocked ? '' : rdpBrokerErrorText(t, list.error);
     const note = policyBlocked ? '' : list.note;
+    // A list that says nothing new is not drawn anew.
+    const isSame = JSON.stringify(peers) === JSON.stringify(state().peers);
     change({
-      peers,
+      peers: isSame ? state().peers : peers,
       policyBlocked,
       terminalPolicyBlocked,
       components,
@@ -269,12 +279,14 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
     const sessionType = sessionTypeOf(session_type);
+    const livePeer = role === 'host' ? '' : state().pendingPeer;
     cancelled = false;
     codeRequestPeer = null;
     change({
       sessionId: String(session_id ?? ''),
       sessionType,
-      livePeer: role === 'host' ? '' : state().pendingPeer,
+      livePeer,
+      isViewer: role === 'viewer' || livePeer !== '',
       pendingPeer: '',
       status:
         sessionType === 'terminal'
@@ -358,6 +370,3 @@ export function createRemoteDesktop(clock: Clock) {
     showStatus: (status: string) => change({ status }),
   };
 }
-
-/** Who wanted something of this computer. */
-const requesterName = ({ from_email, from_device_id }: RdpSessionEvent): string => from_email || from_device_id || '';

@@ -1,7 +1,7 @@
 import { t } from 'i18next';
 import type { ZivraAccessState, ZivraChatReply, ZivraConnection, ZivraMessage } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { asRecord } from '../../requests.ts';
+import { asRecord, textOf } from '../../requests.ts';
 import { localStore } from '../../storage.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { readWidgetValue, widgetStorageKey } from '../toolValues.ts';
@@ -278,5 +278,3 @@ function readProposal(data: Record<string, unknown>): ZivraProposal | null {
     acknowledged: confirmation === 'strong' || confirmation === 'destructive' ? false : null,
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

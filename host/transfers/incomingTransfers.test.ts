@@ -1,0 +1,122 @@
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import { createInterface } from 'node:readline';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createSignal } from '../../platform/signal.ts';
+import type { DesktopWindow } from '../../platform/types.ts';
+import { createPushSockets } from '../push/pushSockets.ts';
+import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
+import { createIncomingTransfers } from './incomingTransfers.ts';
+
+const QUESTION = 'From: LNX-ben-01, File: plan, final.pdf, Size: 2048';
+const UNDELIVERED = { message: 'ERROR:TRANSFER_FAILED:the request had already closed', role: 'listener' };
+
+let services: FakeServices;
+let transfers: ReturnType<typeof createIncomingTransfers>;
+const notify = vi.fn();
+const focusMainWindow = vi.fn();
+const pageListens = createSignal();
+const send = vi.fn();
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  services = createFakeServices();
+  services.answer = () => ({ status: 200, body: { 'Ben Adeyemi': { commonname: 'lnxBEN01' } } });
+  const sockets = createPushSockets(services);
+  onTestFinished(sockets.closeSocketServers);
+  const window = { send } as unknown as DesktopWindow;
+  const mainWindow = { window, focusMainWindow, onPageListens: pageListens.subscribe };
+  transfers = createIncomingTransfers(services, sockets, mainWindow, notify);
+  await transfers.startQkdPromptSocketServer();
+  await vi.waitFor(() => expect(services.logged.join()).toContain('listening'));
+});
+
+/** Reads nothing by itself. */
+async function open(): Promise<Socket> {
+  const connection = connect(services.paths.socketPath('send_qkd_message') ?? '').pause();
+  onTestFinished(() => void connection.destroy());
+  await once(connection, 'connect');
+  return connection;
+}
+async function listener() {
+  const connection = await open();
+  const answers: unknown[] = [];
+  createInterface(connection).on('line', (line) => answers.push(JSON.parse(line)));
+  return { connection, answers, ask: (text: string) => connection.write(`{'qkd_receive': ${JSON.stringify(text)}}\n`) };
+}
+const told = (count: number) => vi.waitFor(() => expect(services.broadcasts).toHaveLength(count));
+const answer = (decision: 'Y' | 'N', promptText = QUESTION) =>
+  transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path: '/tmp', promptText });
+
+test('a question reaches the user with the name of its sender, and the answer goes back', async () => {
+  const { connection, answers, ask } = await listener();
+  ask(QUESTION);
+  await told(1);
+  expect(services.broadcasts[0]).toMatchObject({ channel: 'vpn-status', payload: { qkd_receive: QUESTION } });
+  expect(focusMainWindow).toHaveBeenCalledOnce();
+  const text = 'From: Ben Adeyemi, File: plan, final.pdf, Size: 2048';
+  await vi.waitFor(() => expect(notify).toHaveBeenCalledExactlyOnceWith('Incoming secure transfer', text));
+
+  pageListens.raise();
+  expect(send).toHaveBeenCalledExactlyOnceWith('vpn-status', expect.objectContaining({ qkd_receive: QUESTION }));
+
+  connection.write('{"qkd_progress":{"role":"receiver","current":1,"total":2}}\n');
+  await told(2);
+  answer('Y');
+  await vi.waitFor(() => expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp' }]));
+
+  // The same connection carries the next question.
+  ask('From: LNX-ben-01, File: b, Size: 1');
+  await told(3);
+});
+
+test('one question stands at a time; an answer to another one counts for none', async () => {
+  const [first, second] = [await listener(), await listener()];
+  first.ask(QUESTION);
+  await told(1);
+  second.ask('From: eve, File: b, Size: 1');
+  await vi.waitFor(() => expect(second.answers).toEqual([{ decision: 'N', error: 'another prompt is pending' }]));
+
+  answer('N', 'From: eve, File: b, Size: 1');
+  answer('Y', 'From: eve, File: b, Size: 1');
+  expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
+  answer('N');
+  await vi.waitFor(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
+});
+
+test('a listener that hangs up takes its question back, and hears no answer', async () => {
+  const { connection, ask } = await listener();
+  services.answer = () => new Promise(() => {});
+  ask(QUESTION);
+  await told(1);
+  connection.destroy();
+  await told(2);
+  expect(services.broadcasts[1]?.payload).toMatchObject({ qkd_receive_closed: true, closed_prompt: QUESTION });
+  answer('N');
+  answer('Y');
+  expect(services.broadcasts.slice(2)).toMatchObject([{ channel: 'qkd-status', payload: UNDELIVERED }]);
+  expect(notify).not.toHaveBeenCalled();
+});
+
+test('an accept that nobody reads is told', async () => {
+  const connection = await open();
+  connection.write(`${JSON.stringify({ qkd_receive: QUESTION })}\n`);
+  await told(1);
+  answer('Y');
+  await new Promise(setImmediate);
+  connection.destroy();
+  await told(2);
+  expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
+});
+
+test('while the gateway is silent, the roster names the sender after a while', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  services.answer = () => new Promise(() => {});
+  transfers.rememberRosterNames(`[{'commonname': 'LNX-ben-01', 'username': "Ben O'Hara"}]`);
+  transfers.rememberRosterNames('no roster');
+  (await listener()).ask(QUESTION);
+  await told(1);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(notify).toHaveBeenCalledWith(expect.anything(), expect.stringContaining("From: Ben O'Hara,"));
+});

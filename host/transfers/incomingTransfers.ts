@@ -1,0 +1,132 @@
+import type { Socket } from 'node:net';
+import {
+  parsePipePayload,
+  parseTransferQuestion,
+  type QkdPromptResponse,
+  type QkdQuestionEvent,
+} from '../../contract/index.ts';
+import { recordOf, textOf } from '../fields.ts';
+import type { ShowNativeNotification } from '../nativeNotification.ts';
+import type { PushSockets } from '../push/pushSockets.ts';
+import type { PageHandlers, Services } from '../services.ts';
+import type { MainWindow } from '../windows/mainWindow.ts';
+import { createSenderNames } from './senderNames.ts';
+
+/** A question that nobody has answered yet, and the connection on which the answer goes back. */
+interface PendingQkdPrompt {
+  connection: Socket;
+  text: string;
+}
+
+const NOTICE_TITLE = 'Incoming secure transfer';
+
+/**
+ * Files that colleagues send to this computer: the backend's listener asks on a socket of its own whether one may come,
+ * and the user's answer goes back on the same connection. The listener alone decides how long a question stands; it
+ * takes one back by hanging up.
+ */
+export function createIncomingTransfers(
+  services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
+  { createSocketServer }: Pick<PushSockets, 'createSocketServer'>,
+  mainWindow: Pick<MainWindow, 'window' | 'focusMainWindow' | 'onPageListens'>,
+  showNativeNotification: ShowNativeNotification,
+) {
+  const { broadcastToRenderer, log } = services;
+  const senderNames = createSenderNames(services);
+  const watched = new WeakSet<Socket>();
+  let pendingQkdPrompt: PendingQkdPrompt | null = null;
+  let lastRoster: unknown = null;
+
+  const startQkdPromptSocketServer = (): Promise<void> => createSocketServer('send_qkd_message', receive);
+
+  function receive(line: string, connection: Socket): void {
+    const message = recordOf(parsePipePayload(line)) ?? {};
+    const progress = recordOf(message.qkd_progress);
+    if (progress) {
+      broadcastToRenderer('qkd-progress', { ...progress, ts: Date.now() });
+      return;
+    }
+    if (pendingQkdPrompt && !pendingQkdPrompt.connection.destroyed) {
+      connection.write(`${JSON.stringify({ decision: 'N', error: 'another prompt is pending' })}\n`);
+      return;
+    }
+    const text = textOf(message.qkd_receive);
+    pendingQkdPrompt = { connection, text };
+    watchClose(connection);
+    void notifyIncomingTransfer(text || line);
+    broadcastToRenderer('vpn-status', questionEvent(text));
+    mainWindow.focusMainWindow();
+  }
+
+  function watchClose(connection: Socket): void {
+    if (watched.has(connection)) return;
+    watched.add(connection);
+    connection.once('close', () => {
+      if (pendingQkdPrompt?.connection !== connection) return;
+      const { text } = pendingQkdPrompt;
+      pendingQkdPrompt = null;
+      const withdrawal = { qkd_receive_closed: true, closed_prompt: text } as const;
+      broadcastToRenderer('vpn-status', { ...withdrawal, source: 'socket', ts: Date.now() });
+    });
+  }
+
+  // What was pushed before a page started has passed it by.
+  mainWindow.onPageListens(() => {
+    if (lastRoster) mainWindow.window?.send('users_update', { users: lastRoster, source: 'socket', ts: Date.now() });
+    if (pendingQkdPrompt) mainWindow.window?.send('vpn-status', questionEvent(pendingQkdPrompt.text));
+  });
+
+  /** Names the sender, unless the question is over by the time that the name is known. */
+  async function notifyIncomingTransfer(text: string): Promise<void> {
+    const question = parseTransferQuestion(text);
+    if (!question) return showNativeNotification(NOTICE_TITLE, text);
+    const asked = pendingQkdPrompt;
+    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || 'Another user';
+    if (pendingQkdPrompt !== asked) return;
+    showNativeNotification(NOTICE_TITLE, `From: ${sender}, File: ${question.fileName}, Size: ${question.size}`);
+  }
+
+  function handleQkdPromptResponse({ decision, save_path, promptText }: QkdPromptResponse): void {
+    const accepts = decision === 'Y';
+    const prompt = pendingQkdPrompt;
+    // The user may have answered a question that was taken back meanwhile, with another one in its place.
+    if (!prompt || prompt.connection.destroyed || prompt.text.trim() !== promptText) {
+      if (accepts) reportUndelivered();
+      return;
+    }
+    pendingQkdPrompt = null;
+    if (accepts) watchDelivery(prompt.connection);
+    prompt.connection.write(`${JSON.stringify({ decision, save_path })}\n`);
+  }
+
+  /** Until the listener says anything more, it may be gone without having read the answer. */
+  function watchDelivery(connection: Socket): void {
+    const fail = (error: Error) => {
+      connection.off('data', succeed);
+      log.devError('QKD prompt answer not delivered:', error);
+      reportUndelivered();
+    };
+    const succeed = () => connection.off('error', fail);
+    connection.once('error', fail);
+    connection.once('data', succeed);
+  }
+
+  /** The page waits for a file that will not come. */
+  function reportUndelivered(): void {
+    const message = 'ERROR:TRANSFER_FAILED:the request had already closed';
+    broadcastToRenderer('qkd-status', { message, role: 'listener', source: 'socket', ts: Date.now() });
+  }
+
+  return {
+    startQkdPromptSocketServer,
+    rememberRosterNames(users: unknown): void {
+      lastRoster = users;
+      senderNames.rememberRosterNames(users);
+    },
+    handlers: {
+      messages: { 'qkd-prompt-response': (_from, answer) => handleQkdPromptResponse(answer) },
+    } satisfies PageHandlers,
+  };
+}
+
+const questionEvent = (text: string): QkdQuestionEvent => ({ qkd_receive: text, source: 'socket', ts: Date.now() });

@@ -1,0 +1,27 @@
+import { EmptyState } from '../kit/EmptyState.tsx';
+import type { IconComponent } from '../kit/icons.ts';
+import { UiCard } from '../kit/page/Card.tsx';
+import { TkButton } from '../kit/tool/Buttons.tsx';
+import { TkNotice } from '../kit/tool/Messages.tsx';
+
+interface FilesLockedPanelProps {
+  Icon: IconComponent;
+  title: string;
+  body: string;
+  /** Why it is still so. */
+  issue?: string;
+  action: string;
+  busy?: boolean;
+  onAction: () => void;
+}
+
+/** What has to be done before files can be sent. */
+export const FilesLockedPanel = ({ Icon, title, body, issue, action, busy, onAction }: FilesLockedPanelProps) => (
+  <UiCard className="files-locked">
+    <EmptyState Icon={Icon} tone="cyan" title={title} copy={body} />
+    <TkNotice>{issue}</TkNotice>
+    <TkButton variant="primary" className="files-locked__action" busy={busy} onClick={onAction}>
+      {action}
+    </TkButton>
+  </UiCard>
+);

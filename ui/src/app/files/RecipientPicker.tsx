@@ -1,0 +1,154 @@
+import { useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { SearchIcon } from '../kit/icons.ts';
+import { TkTextButton } from '../kit/tool/Buttons.tsx';
+import { TkChips } from '../kit/tool/Choices.tsx';
+import { useStore } from '../store.ts';
+import { counted } from '../tools/counted.ts';
+import type { FilesRuntime } from './filesRuntime.ts';
+import { useIsolation } from './isolate.ts';
+import { LongList } from './LongList.tsx';
+import { RecipientListSkeleton, RecipientRow } from './RecipientRow.tsx';
+import {
+  directItems,
+  driveItems,
+  groupItems,
+  groupRecipientSections,
+  type RecipientFilter,
+  type RecipientItem,
+  recentRecipients,
+  searchRecipients,
+} from './recipientList.ts';
+import { useTransferHistory } from './transferHistory.ts';
+
+/** Everybody who can get the file, to search and to choose from. */
+export function RecipientPicker({ files }: { files: FilesRuntime }) {
+  const { t } = useTranslation();
+  const isolate = useIsolation();
+  const { sendMode, selectedUsers, selectedGroups } = useStore(files.compose);
+  const { driveUsers, directUsers, groups, loadingRecipients, recipientsError } = useStore(files.recipients);
+  const isPreparing = !useStore(files.isConnected) || loadingRecipients;
+  const history = useTransferHistory(useStore(files.historyAccountKey));
+  const [search, setSearch] = useState('');
+  const [filter, setFilter] = useState<RecipientFilter>('all');
+  /** A list that changes under the user's hands shows from its start. */
+  const listStart = useRef<HTMLDivElement>(null);
+  const showStart = () => listStart.current?.scrollIntoView({ block: 'nearest' });
+
+  const isDrive = sendMode === 'drive';
+  const everybody = useMemo(
+    () => (isDrive ? driveItems(driveUsers) : directItems(directUsers)),
+    [isDrive, driveUsers, directUsers],
+  );
+  const allGroups = useMemo(() => groupItems(groups), [groups]);
+  const recent = useMemo(() => recentRecipients(history, sendMode, everybody), [history, sendMode, everybody]);
+
+  const query = search.trim();
+  const showsGroups = filter === 'groups' && groups.length > 0;
+  const showsRecent = filter === 'recent' || (filter === 'all' && !query);
+  const passes: Record<RecipientFilter, (item: RecipientItem) => boolean> = {
+    all: () => true,
+    groups: () => true,
+    online: ({ direct }) => direct?.isDirectOnline === true,
+    selected: ({ key }) => selectedUsers.has(key),
+    recent: ({ key }) => recent.has(key),
+  };
+  const items = searchRecipients(showsGroups ? allGroups : everybody, query).filter(passes[filter]);
+  const sections = showsGroups
+    ? [{ id: 'groups', title: t('files.filter.groups'), items }]
+    : groupRecipientSections(items, showsRecent ? recent : new Set(), t('files.filter.recent'));
+  const allSelected = items.length > 0 && items.every(({ key }) => selectedUsers.has(key));
+
+  const chips: { id: RecipientFilter; label: string; count: number }[] = [
+    { id: 'all', label: t('files.filter.all'), count: everybody.length },
+    isDrive
+      ? { id: 'selected', label: t('files.filter.selected'), count: selectedUsers.size }
+      : { id: 'online', label: t('files.filter.online'), count: everybody.filter(passes.online).length },
+    { id: 'recent', label: t('files.filter.recent'), count: recent.size },
+  ];
+  if (isDrive && groups.length > 0) {
+    chips.push({ id: 'groups', label: t('files.filter.groups'), count: groups.length });
+  }
+
+  const emptyText = () => {
+    if (recipientsError) return recipientsError;
+    if (query) {
+      return t(showsGroups ? 'files.compose.noGroupMatches' : 'files.compose.noUserMatches', { query: isolate(query) });
+    }
+    if (filter === 'recent') return t(isDrive ? 'files.compose.noRecentDrive' : 'files.compose.noRecentDirect');
+    if (filter === 'selected') return t('files.compose.noneSelected');
+    if (filter === 'online') return t('files.compose.noneOnline');
+    return t(isDrive ? 'files.compose.noUsers' : 'files.compose.noUsersNow');
+  };
+  const select = ({ key, group, direct }: RecipientItem) => {
+    if (group) files.toggleGroupSelection(key);
+    else if (direct) files.selectDirectRecipient(key);
+    else files.toggleUserSelection(key);
+  };
+  const toggleAll = () => {
+    const names = items.map(({ key }) => key);
+    files.setDriveUsersSelected(names, !allSelected);
+  };
+
+  return (
+    <>
+      <div className="files-composer__search">
+        <label className="tk-search">
+          <SearchIcon />
+          <input
+            value={search}
+            placeholder={
+              showsGroups
+                ? t('files.compose.searchGroups', counted(groups.length))
+                : t('files.compose.searchUsers', counted(everybody.length))
+            }
+            aria-label={t('files.compose.searchLabel')}
+            autoComplete="off"
+            spellCheck={false}
+            disabled={isPreparing}
+            onChange={({ target }) => {
+              setSearch(target.value);
+              showStart();
+            }}
+          />
+        </label>
+        {isDrive && !showsGroups && (
+          <TkTextButton disabled={isPreparing || items.length === 0} onClick={toggleAll}>
+            {t(allSelected ? 'files.compose.clearAll' : 'files.compose.selectAll')}
+          </TkTextButton>
+        )}
+      </div>
+      <div ref={listStart} className="files-composer__filter">
+        <TkChips
+          options={chips}
+          value={filter}
+          onChange={(id) => {
+            setFilter(id);
+            showStart();
+          }}
+          label={t('files.filter.recipientsLabel')}
+        />
+      </div>
+      {isPreparing && <RecipientListSkeleton />}
+      {!isPreparing && items.length === 0 && <p className="tk-empty">{emptyText()}</p>}
+      {!isPreparing && items.length > 0 && (
+        <LongList
+          role={isDrive ? 'group' : 'radiogroup'}
+          label={t(isDrive ? 'files.panel.recipients' : 'files.compose.recipient')}
+          sections={sections}
+          rowHeight={44}
+        >
+          {(item) => (
+            <RecipientRow
+              key={item.key}
+              item={item}
+              selected={(item.group ? selectedGroups : selectedUsers).has(item.key)}
+              recent={!showsRecent && recent.has(item.key)}
+              onSelect={() => select(item)}
+            />
+          )}
+        </LongList>
+      )}
+    </>
+  );
+}

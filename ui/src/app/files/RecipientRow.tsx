@@ -1,0 +1,65 @@
+import { useTranslation } from 'react-i18next';
+import { UsersIcon } from '../kit/icons.ts';
+import { UiChip } from '../kit/page/Marks.tsx';
+import { classNames } from '../kit/tones.ts';
+import { TkCheck } from '../kit/tool/Choices.tsx';
+import { TkAvatar } from '../kit/tool/Rows.tsx';
+import { counted } from '../tools/counted.ts';
+import { type RecipientItem, recipientInitials } from './recipientList.ts';
+
+interface RecipientRowProps {
+  item: RecipientItem;
+  selected: boolean;
+  /** Says that the user sent something there lately. */
+  recent: boolean;
+  onSelect: () => void;
+}
+
+/** Somebody, or a group, to choose. */
+export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowProps) {
+  const { t } = useTranslation();
+  const { name, direct, drive, group } = item;
+  return (
+    <button
+      type="button"
+      {...{ role: direct ? 'radio' : 'checkbox', 'aria-checked': selected }}
+      className={classNames('tk-row tk-row--interactive files-recipient', selected && 'tk-row--selected')}
+      disabled={direct && !direct.isDirectOnline}
+      onClick={onSelect}
+    >
+      <TkCheck checked={selected} round={Boolean(direct)} />
+      <TkAvatar letter={recipientInitials(name)} Icon={group && UsersIcon} />
+      <span className="tk-row__copy">
+        <span className="tk-row__title">
+          <strong>{name}</strong>
+          {recent && <UiChip tone="cyan">{t('files.filter.recent')}</UiChip>}
+        </span>
+        {drive?.group && <span className="tk-row__detail">{drive.group}</span>}
+        {group && <span className="tk-row__detail">{t('files.count.users', counted(group.count))}</span>}
+      </span>
+      {direct?.external && <UiChip>{t('files.compose.external')}</UiChip>}
+      {direct && (
+        <span
+          className={classNames('files-recipient__presence', direct.isDirectOnline && 'files-recipient__presence--on')}
+        >
+          {t(direct.isDirectOnline ? 'files.filter.online' : 'files.compose.offline')}
+        </span>
+      )}
+    </button>
+  );
+}
+
+const SKELETON_NAME_WIDTHS = [140, 110, 160, 125, 140];
+
+/** In the list's place until the recipients are there. */
+export const RecipientListSkeleton = () => (
+  <div className="files-skeleton" aria-hidden="true">
+    {SKELETON_NAME_WIDTHS.map((width, row) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change
+      <div key={row} className="tk-row">
+        <span className="files-skeleton__avatar" />
+        <span className="files-skeleton__name" style={{ width }} />
+      </div>
+    ))}
+  </div>
+);

@@ -1,0 +1,192 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
+import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
+import { createTestRoot, inState } from '../../testing/testRoot.tsx';
+import type { AccountRecord } from '../accounts/accounts.ts';
+import type { PageKey } from '../routes.ts';
+import { createStore, type Store } from '../store.ts';
+import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import type { ProfileEntry } from '../vpn/startupSelection.ts';
+import { createFilesRuntime, type FilesRuntime, type QkdActivity } from './filesRuntime.ts';
+import { readTransferHistory } from './transferHistory.ts';
+
+const GB = 1024 ** 3;
+const account = { email: 'ana@acme.example', companyName: 'acme', deviceId: 'lnx' } as AccountRecord;
+const profile = { commonname: 'acme-ana', profile_type: 'corvane', profile: 'acme-ana.ovpn' } as ProfileEntry;
+const USERS = {
+  'Ana Ruiz': { commonname: 'ACME-ana', group: 'Sales', ip: '10.0.0.1' },
+  Ben: { commonname: 'LNX-2', group: 'Sales', ip: '10.0.0.2' },
+  Eve: { commonname: 'LNX-3', group: '', ip: '10.0.0.3' },
+};
+const roster = (online: boolean) => [{ commonname: 'LNX-2', username: 'Ben', connected: online, local_ip: '10.0.0.2' }];
+
+let fake: FakeBridge;
+let clock: FakeClock;
+let files: FilesRuntime;
+let page: Store<PageKey>;
+let network: Store<NetworkState>;
+let qkdActivity: Store<QkdActivity>;
+let stop = () => {};
+
+beforeAll(speakEnglish);
+beforeEach(() => {
+  localStorage.clear();
+  fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  fake.backend('/get_vpn_active_users', USERS);
+  fake.backend('/get_drive_details', { allocated_bytes: 10 * GB, used_bytes: 9 * GB, available_bytes: GB });
+
+  clock = createFakeClock();
+  const root = createTestRoot(clock);
+  page = createStore<PageKey>('files');
+  qkdActivity = createStore<QkdActivity>('idle');
+  const connected = inState(root.network, { statusTone: 'connected', connectionData: { 'Local IP': '10.0.0.1' } });
+  network = connected;
+  const { data } = root.accounts.getState();
+  const bootstrap = { ...root.startup.getState().bootstrap, selectedProfile: profile };
+  files = createFilesRuntime({
+    clock,
+    accounts: inState(root.accounts, { data: { ...data, selectedAccount: account } }),
+    startup: inState(root.startup, { status: 'ready', bootstrap }),
+    shownPage: page,
+    network: connected,
+    qkdActivity,
+  });
+  stop = files.start();
+});
+afterEach(() => stop());
+
+const asked = (path: string) => fake.calls.filter((call) => call.path === path);
+const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
+const push = (users: unknown) => fake.push('users_update', { users, source: 'socket', ts: 1 });
+const history = () => readTransferHistory('ana@acme.example|acme|lnx');
+const file = (size = 3) => {
+  const made = Object.assign(new File(['abc'], 'plan.pdf'), { path: '/home/ana/plan.pdf' });
+  Object.defineProperty(made, 'size', { value: size });
+  return made;
+};
+
+test('the lists load once the connection has settled, and go with it', async () => {
+  push(roster(true));
+  await clock.advance(4999);
+  expect([fake.calls, files.recipients.getState().directUsers]).toEqual([[], []]);
+  await clock.advance(1);
+  const { driveUsers, directUsers, groups } = files.recipients.getState();
+  expect([names(driveUsers), names(directUsers), groups]).toEqual([
+    ['Ben', 'Eve'],
+    ['Ben'],
+    [{ name: 'Sales', count: 1 }],
+  ]);
+
+  network.setState({ ...network.getState(), statusTone: 'connecting' });
+  expect(files.recipients.getState()).toMatchObject({ driveUsers: [], directUsers: [], driveDetails: null });
+  await clock.advance(60_000);
+  expect(asked('/get_vpn_active_users')).toHaveLength(1);
+});
+
+test('a list that cannot be loaded is asked for ever more rarely, and only a first failure shows', async () => {
+  fake.backend('/get_vpn_active_users', () => failed(503, 'Busy'));
+  await clock.advance(5000);
+  expect(files.recipients.getState().recipientsError).toBe('Unable to load active users right now.');
+  const loadsWithin = async (milliseconds: number) => {
+    const before = asked('/get_vpn_active_users').length;
+    await clock.advance(milliseconds);
+    return asked('/get_vpn_active_users').length - before;
+  };
+  expect([await loadsWithin(9999), await loadsWithin(1), await loadsWithin(20_000)]).toEqual([0, 1, 1]);
+
+  fake.backend('/get_vpn_active_users', USERS);
+  await clock.advance(30_000);
+  fake.backend('/get_vpn_active_users', () => new Promise(() => {}));
+  await clock.advance(20_000);
+  expect(files.recipients.getState()).toMatchObject({
+    recipientsError: '',
+    driveUsers: [{ name: 'Ben' }, { name: 'Eve' }],
+  });
+
+  // Elsewhere, nothing is missing any more.
+  page.setState('home');
+  expect(await loadsWithin(600_000)).toBe(0);
+});
+
+test('a file goes to the drive with everybody who may open it', async () => {
+  fake.backend('/upload_file', { message: '' });
+  await clock.advance(5000);
+  files.setSelectedFile(file(2 * GB));
+  files.toggleUserSelection('Ben');
+  await files.submit();
+  expect(asked('/upload_file')).toEqual([]);
+
+  files.setSelectedFile(file());
+  await files.submit();
+  expect(asked('/upload_file')[0]).toMatchObject({
+    form: {
+      sender_username: 'acme-ana',
+      sender_ip: '10.0.0.1',
+      receiver_users: '[{"Ben":{"ip":"10.0.0.2"}},{"Ana Ruiz":{"ip":"10.0.0.1"}}]',
+      receiver_group: '["Sales"]',
+      file_size: '3',
+    },
+    files: [{ field: 'file', filename: 'plan.pdf', path: '/home/ana/plan.pdf' }],
+  });
+  expect(files.compose.getState()).toMatchObject({
+    uploadStatus: 'Upload successful.',
+    selectedFile: null,
+    driveUpload: { users: ['Ben'], isDone: true },
+  });
+
+  fake.backend('/upload_file', () => failed(507, { error: 'Full' }));
+  files.setSelectedFile(file());
+  files.toggleUserSelection('Eve');
+  await files.submit();
+  expect(files.compose.getState()).toMatchObject({ uploadStatus: 'Something went wrong.', driveUpload: null });
+  expect(files.compose.getState().selectedFile).not.toBeNull();
+  expect(history()).toMatchObject([
+    { outcome: 'failed', detail: 'The upload did not complete.' },
+    { outcome: 'success', peers: [{ name: 'Ben', id: 'LNX-2' }, { id: 'group:Sales' }] },
+  ]);
+});
+
+test('a file goes to one colleague who is online, and waits five minutes for an answer', async () => {
+  fake.backend('/upload_file_via_qkd', () => failed(409, { error: 'Busy' }));
+  fake.backend('/abort_sender', {});
+  await clock.advance(5000);
+  push(roster(true));
+  files.setSendMode('direct');
+  files.selectDirectRecipient('lnx2');
+  push(roster(false));
+  expect(files.compose.getState().selectedUsers.size).toBe(0);
+  push(roster(true));
+  files.selectDirectRecipient('lnx2');
+  files.setSelectedFile(file());
+  await files.submit();
+  expect(files.direct.getState()).toMatchObject({ phase: 'error', message: 'Busy' });
+  expect([files.compose.getState().selectedFile?.name, history()]).toEqual(['plan.pdf', []]);
+
+  fake.backend('/upload_file_via_qkd', { status: 'waiting' });
+  await files.submit();
+  expect(asked('/upload_file_via_qkd')[1]?.form).toMatchObject({ receiver: 'LNX-2', destination_ip: '10.0.0.2' });
+  page.setState('home');
+  await clock.advance(299_999);
+  page.setState('files');
+  expect([files.direct.getState().phase, files.compose.getState().sendMode]).toEqual(['waiting_response', 'direct']);
+  await clock.advance(1);
+  expect(files.direct.getState().phase).toBe('cancelled');
+  expect(history()).toMatchObject([{ kind: 'sent', outcome: 'cancelled', peers: [{ name: 'Ben', id: 'LNX-2' }] }]);
+});
+
+test('an incoming file is named by the lists, even when they come after the question', async () => {
+  fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
+  expect(files.incoming.getState().question?.senderName).toBe('');
+  await clock.advance(5000);
+  expect(files.incoming.getState().question?.senderName).toBe('Ben');
+  files.incoming.tell({ type: 'answered', accept: true, folder: '/tmp', at: 1 });
+  expect([fake.sent.at(-1)?.channel, qkdActivity.getState()]).toEqual(['qkd-prompt-response', 'receiving']);
+
+  network.setState({ ...network.getState(), statusTone: 'disconnected' });
+  expect([history()[0]?.detail, qkdActivity.getState()]).toEqual([
+    'The connection was lost during the transfer.',
+    'idle',
+  ]);
+});

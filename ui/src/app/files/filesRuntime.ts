@@ -1,0 +1,153 @@
+/** Everything that the files page shows and does; transfers go on while it is closed. */
+import { normalizeTransferId } from '../../../../contract/index.ts';
+import type { AccountListController } from '../accounts/accountList.ts';
+import type { Clock } from '../clock.ts';
+import type { PageKey } from '../routes.ts';
+import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
+import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { StartupData } from '../vpn/startupData.ts';
+import { createDirectTransfer, type DirectTransfer } from './directTransfer.ts';
+import { createIncomingTransfer, type IncomingTransfer } from './incomingTransfer.ts';
+import { type ComposeState, createOutbox, type FilesActions } from './outbox.ts';
+import { isReceiving } from './receiving.ts';
+import { createRecipientFeed, type RecipientsState } from './recipientFeed.ts';
+import { lookupRecipientName, selfCommonname } from './recipients.ts';
+import { transferAccountKey } from './transferHistory.ts';
+import { readTransferProgress } from './transferProgress.ts';
+
+/** The lists of a connection that has just come up are not complete at once. */
+export const SETTLE_MS = 5000;
+
+/** A file on its way, for the top bar. */
+export type QkdActivity = 'sending' | 'receiving' | 'idle';
+
+export interface FilesRuntime extends FilesActions {
+  readonly recipients: Readable<RecipientsState>;
+  readonly compose: Readable<ComposeState>;
+  /** The connection is up, and has settled. */
+  readonly isConnected: Readable<boolean>;
+  readonly direct: DirectTransfer;
+  readonly incoming: IncomingTransfer;
+  readonly historyAccountKey: Readable<string>;
+  start(): () => void;
+}
+
+interface Surroundings {
+  clock: Clock;
+  accounts: Pick<AccountListController, 'getState' | 'subscribe'>;
+  startup: Readable<StartupData>;
+  shownPage: Readable<PageKey>;
+  network: NetworkRuntime;
+  qkdActivity: Store<QkdActivity>;
+}
+
+export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
+  const { clock, accounts, startup, shownPage, network, qkdActivity } = surroundings;
+  const isConnected = createStore(false);
+  const recipients = createRecipientFeed(clock);
+
+  const account = () => accounts.getState().data.selectedAccount;
+  const historyAccountKey = derive([accounts], () => transferAccountKey(account()));
+  const direct = createDirectTransfer(clock, (text) => outbox.showStatus(text));
+  const nameOf = (senderId: string) => {
+    const { directUsers, activeUsers } = recipients.getState();
+    return lookupRecipientName(senderId, directUsers, activeUsers);
+  };
+  const incoming = createIncomingTransfer({ clock, historyAccountKey: historyAccountKey.getState, nameOf });
+
+  const outbox = createOutbox({ ...surroundings, recipients, isConnected, direct, historyAccountKey });
+
+  function listenToHost(): (() => void)[] {
+    const { on, onQkdProgress } = globalThis.desktopBridge ?? {};
+    const onBackendGone = () => {
+      direct.tell({ type: 'backendGone' });
+      incoming.tell({ type: 'connectionLost' });
+    };
+    const ends = [
+      on?.('users_update', ({ users }) => recipients.receiveRoster(users)),
+      on?.('vpn-status', (event) => {
+        if ('qkd_receive' in event) {
+          incoming.tell({ type: 'asked', prompt: event.qkd_receive });
+          nameSender();
+        } else if ('qkd_receive_closed' in event) {
+          incoming.tell({ type: 'withdrawn', prompt: event.closed_prompt });
+        }
+      }),
+      on?.('qkd-status', ({ message: line, role, closed_prompt: prompt }) => {
+        const worker = role.trim().toLowerCase();
+        if (worker !== 'listener') direct.tell({ type: 'line', line });
+        if (worker !== 'sender') incoming.tell({ type: 'line', line, prompt });
+      }),
+      onQkdProgress?.((event) => {
+        const progress = readTransferProgress(event);
+        const role = String(event.role ?? '')
+          .trim()
+          .toLowerCase();
+        if (progress && role === 'sender') direct.tell({ type: 'progress', progress });
+        if (progress && role === 'receiver') incoming.tell({ type: 'progress', progress });
+      }),
+      on?.('backend-crashed', onBackendGone),
+      on?.('python-bridge-reset', onBackendGone),
+    ];
+    return ends.filter((end) => end !== undefined);
+  }
+
+  /** The lists that name the sender may come after the question. */
+  function nameSender() {
+    const { question } = incoming.getState();
+    const senderName = question && !question.senderName && nameOf(question.senderId);
+    if (senderName) incoming.tell({ type: 'senderNamed', senderName });
+  }
+
+  function arrive() {
+    outbox.arrive();
+    if (incoming.getState().transfer?.phase === 'cancelled') incoming.tell({ type: 'dismissed', what: 'transfer' });
+  }
+
+  function start() {
+    const tone = derive([network], () => network.getState().statusTone);
+    const isEnabled = derive([accounts, startup], () => startup.getState().status === 'ready' && account() !== null);
+    const onFilesPage = derive([shownPage], () => shownPage.getState() === 'files');
+    const isHere = derive([isEnabled, onFilesPage], () => isEnabled.getState() && onFilesPage.getState());
+    const ownId = derive([startup], () => normalizeTransferId(selfCommonname(startup.getState().bootstrap)));
+    const activity = derive([direct, incoming], (): QkdActivity => {
+      if (direct.getState().phase === 'sending') return 'sending';
+      return isReceiving(incoming.getState()) ? 'receiving' : 'idle';
+    });
+    const updateRecipients = () =>
+      recipients.update({
+        networkConnected: tone.getState() === 'connected',
+        available: isEnabled.getState() && isConnected.getState(),
+        onFilesPage: onFilesPage.getState(),
+        ownId: ownId.getState(),
+      });
+    return endAll([
+      ...listenToHost(),
+      follow(tone, (now) => {
+        if (now === 'connected') return clock.after(SETTLE_MS, () => isConnected.setState(true));
+        isConnected.setState(false);
+        direct.tell({ type: 'disconnected' });
+        incoming.tell({ type: 'connectionLost' });
+      }),
+      ...[tone, isEnabled, isConnected, onFilesPage, ownId].map((source) =>
+        follow<unknown>(source, () => void updateRecipients()),
+      ),
+      follow(isHere, (here) => void (here && arrive())),
+      follow(activity, (now) => void qkdActivity.setState(now)),
+      recipients.subscribe(outbox.dropThoseWhoLeft),
+      recipients.subscribe(nameSender),
+      direct.start(),
+    ]);
+  }
+
+  return {
+    recipients,
+    compose: outbox.compose,
+    isConnected,
+    direct,
+    incoming,
+    historyAccountKey,
+    ...outbox.actions,
+    start,
+  };
+}

@@ -1,0 +1,43 @@
+/** How the history puts a transfer into words. */
+import type { TFunction } from 'i18next';
+import { isDaysBefore } from '../kit/dates.ts';
+import type { TransferPeer, TransferRecord } from './transferHistory.ts';
+
+export interface HistoryDay {
+  /** Local midnight. */
+  day: number;
+  title: string;
+  items: TransferRecord[];
+}
+
+/** The records by their days here, in the order in which they come. */
+export function historyDays(records: readonly TransferRecord[], t: TFunction, language: string): HistoryDay[] {
+  const days: HistoryDay[] = [];
+  for (const record of records) {
+    const day = startOfLocalDay(record.at);
+    if (days.at(-1)?.day !== day) days.push({ day, title: historyDayTitle(record.at, t, language), items: [] });
+    days.at(-1)?.items.push(record);
+  }
+  return days;
+}
+
+const startOfLocalDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0);
+
+export function historyDayTitle(time: number, t: TFunction, language: string, now = new Date()): string {
+  const date = new Date(time);
+  if (isDaysBefore(0, date, now)) return t('files.history.today');
+  if (isDaysBefore(1, date, now)) return t('files.history.yesterday');
+  return date.toLocaleDateString(language || undefined, { weekday: 'short', day: 'numeric', month: 'short' });
+}
+
+export const historyTimeText = (time: number, language: string): string =>
+  new Date(time).toLocaleTimeString(language || undefined, { hour: '2-digit', minute: '2-digit' });
+
+/** "Ana, Ben +1" */
+export function historyPeersText(peers: readonly TransferPeer[], t: TFunction): string {
+  const [first, second, ...others] = peers.map(({ name }) => name.trim()).filter(Boolean);
+  if (!first) return t('files.history.someone');
+  if (!second) return first;
+  if (others.length === 0) return t('files.history.twoPeers', { first, second });
+  return t('files.history.morePeers', { first, second, count: others.length });
+}

@@ -1,0 +1,185 @@
+/** Who can get a file, and how much room the company drive has: asked for again and again while somebody may look. */
+import { t } from 'i18next';
+import { normalizeTransferId } from '../../../../contract/index.ts';
+import { type Clock, delay } from '../clock.ts';
+import { createPageLog } from '../pageLog.ts';
+import { withinPatience } from '../patience.ts';
+import { errorText } from '../requests.ts';
+import { createStore, type Readable } from '../store.ts';
+import {
+  type DirectRecipient,
+  type DriveRecipient,
+  groupDriveUsers,
+  listDirectRecipients,
+  parseLiveQkdUsers,
+  type RecipientGroup,
+} from './recipients.ts';
+import { type DriveDetails, fetchDriveDetails, fetchVpnActiveUsers } from './transferRequests.ts';
+
+export const POLL_MS = 5000;
+export const LONGEST_POLL_MS = 30_000;
+const ANSWER_MS = 8000;
+/** On other pages, only until everything is known once, and not for ever. */
+const CYCLES_ELSEWHERE = 12;
+
+export interface RecipientsState {
+  driveDetails: DriveDetails | null;
+  /** Everybody at the gateway, this device among them. */
+  activeUsers: readonly DriveRecipient[];
+  driveUsers: readonly DriveRecipient[];
+  groups: readonly RecipientGroup[];
+  directUsers: readonly DirectRecipient[];
+  /** For the first time since the connection came up. */
+  loadingRecipients: boolean;
+  recipientsError: string;
+}
+
+const NOBODY_LISTED: RecipientsState = {
+  driveDetails: null,
+  activeUsers: [],
+  driveUsers: [],
+  groups: [],
+  directUsers: [],
+  loadingRecipients: false,
+  recipientsError: '',
+};
+
+interface FeedInputs {
+  networkConnected: boolean;
+  /** The connection has settled, and there is somebody to ask for. */
+  available: boolean;
+  onFilesPage: boolean;
+  ownId: string;
+}
+
+export interface RecipientFeed extends Readable<RecipientsState> {
+  /** Follows what it depends on; call it again when that has changed. */
+  update(inputs: FeedInputs): void;
+  /** The live roster, as it was pushed. */
+  receiveRoster(users: unknown): void;
+  refresh(): Promise<void>;
+}
+
+const log = createPageLog('files');
+
+export function createRecipientFeed(clock: Clock): RecipientFeed {
+  const store = createStore(NOBODY_LISTED);
+  let inputs: FeedInputs = { networkConnected: false, available: false, onFilesPage: false, ownId: '' };
+  let live: DirectRecipient[] = [];
+  let rosterText = '';
+  /** What an answer of an earlier session brings is out of date. */
+  let session = 0;
+  let usersKnown = false;
+  let driveKnown = false;
+  let lastLoadFailed = false;
+
+  function change(changes: Partial<RecipientsState>) {
+    const before = store.getState();
+    const fields = Object.keys(changes) as (keyof RecipientsState)[];
+    if (fields.some((field) => changes[field] !== before[field])) store.setState({ ...before, ...changes });
+  }
+
+  function list(activeUsers: readonly DriveRecipient[]) {
+    const driveUsers = activeUsers.filter(({ commonname }) => normalizeTransferId(commonname) !== inputs.ownId);
+    const directUsers = listDirectRecipients(live, activeUsers, inputs.ownId);
+    change({ activeUsers, driveUsers, groups: groupDriveUsers(driveUsers), directUsers });
+  }
+
+  /** The roster stays: it is pushed once, and may have come before the rest could be asked for. */
+  function startOver() {
+    session += 1;
+    usersKnown = false;
+    driveKnown = false;
+    lastLoadFailed = false;
+    store.setState(NOBODY_LISTED);
+    if (inputs.available) list([]);
+  }
+
+  function setRoster(text: string, users: DirectRecipient[]) {
+    rosterText = text;
+    live = users;
+    if (inputs.available) list(store.getState().activeUsers);
+  }
+
+  const refreshUsers = newestOnly(
+    () => withinPatience(fetchVpnActiveUsers(), clock, ANSWER_MS),
+    (users) => {
+      usersKnown = true;
+      lastLoadFailed = false;
+      // Most answers bring nothing new, and nothing has to be drawn for them.
+      if (!isSame(users, store.getState().activeUsers)) list(users);
+      change({ loadingRecipients: false, recipientsError: '' });
+    },
+    (error) => {
+      lastLoadFailed = true;
+      log('/get_vpn_active_users error', { error: errorText(error) }, 'warn');
+      change({ loadingRecipients: false, ...(!usersKnown && { recipientsError: t('files.notice.recipientsFailed') }) });
+    },
+  );
+  const refreshDrive = newestOnly(
+    () => withinPatience(fetchDriveDetails(), clock, ANSWER_MS),
+    (driveDetails) => {
+      driveKnown = true;
+      if (!isSame(driveDetails, store.getState().driveDetails)) change({ driveDetails });
+    },
+    (error) => log('/get_drive_details error', { error: errorText(error) }, 'warn'),
+  );
+
+  /** Of several loads under way, only the last one counts, and none that began in an earlier session. */
+  function newestOnly<T>(load: () => Promise<T>, adopt: (answer: T) => void, fail: (error: unknown) => void) {
+    let last = 0;
+    return async () => {
+      const [number, begun] = [++last, session];
+      const isCurrent = () => number === last && begun === session;
+      try {
+        const answer = await load();
+        if (isCurrent()) adopt(answer);
+      } catch (error) {
+        if (isCurrent()) fail(error);
+      }
+    };
+  }
+
+  async function refresh() {
+    if (!inputs.available) return;
+    if (!usersKnown && !lastLoadFailed) change({ loadingRecipients: true });
+    await Promise.all([refreshUsers(), refreshDrive()]);
+  }
+
+  let loop = 0;
+  async function poll() {
+    const number = ++loop;
+    const isNeeded = (cycle: number) => inputs.onFilesPage || (cycle < CYCLES_ELSEWHERE && !(usersKnown && driveKnown));
+    let gap = POLL_MS;
+    for (let cycle = 0; inputs.available && isNeeded(cycle); cycle += 1) {
+      await refresh();
+      if (number !== loop) return;
+      gap = lastLoadFailed ? Math.min(2 * gap, LONGEST_POLL_MS) : POLL_MS;
+      await delay(gap, clock);
+      if (number !== loop) return;
+    }
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    update(next) {
+      const before = inputs;
+      inputs = next;
+      if (before.networkConnected && !next.networkConnected) setRoster('', []);
+      if (before.available !== next.available) startOver();
+      else if (before.ownId !== next.ownId && next.available) list(store.getState().activeUsers);
+      if (before.available !== next.available || before.onFilesPage !== next.onFilesPage) void poll();
+    },
+    receiveRoster(users) {
+      const text = JSON.stringify(users);
+      if (text === rosterText) return;
+      const listed = parseLiveQkdUsers(users);
+      log('live users_update', { listed: listed.length, online: listed.filter((user) => user.isDirectOnline).length });
+      setRoster(text, listed);
+    },
+    refresh,
+  };
+}
+
+const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);

@@ -1,0 +1,147 @@
+/** The people who can get a file: how the backend lists them, and how they are told apart. */
+import { normalizeTransferId, parsePipePayload } from '../../../../contract/index.ts';
+import { asRecord } from '../requests.ts';
+import { plainText } from '../vpn/profileText.ts';
+import type { BootstrapSelection } from '../vpn/startupSelection.ts';
+
+/** One whose files lie on the company drive, as the gateway lists it. Names are unique. */
+export interface DriveRecipient {
+  name: string;
+  commonname: string;
+  group: string;
+  ip: string;
+}
+
+/** One who can get a file directly, as the transfer listener lists it. */
+export interface DirectRecipient {
+  /** Unique: people of the same name are numbered. */
+  name: string;
+  /** What the listener itself calls it; empty when that is only a device. */
+  displayName: string;
+  commonname: string;
+  email: string;
+  localIp: string;
+  /** Of another company. */
+  external: boolean;
+  isDirectOnline: boolean;
+}
+
+export interface RecipientGroup {
+  name: string;
+  count: number;
+}
+
+/** Names that differ only in letter case or accents are the same; numbers in them count as such. */
+export const compareRecipientNames = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true }).compare;
+
+const NO_ID = ['unknown', 'none', 'null', 'undefined'];
+
+function recipientCommonname(entry: Record<string, unknown>): string {
+  const { commonname, common_name, device_id, deviceId, DeviceID } = entry;
+  const ids = [commonname, common_name, device_id, deviceId, DeviceID].map(plainText);
+  return ids.find((id) => id && !NO_ID.includes(id.toLowerCase())) ?? '';
+}
+
+/** Some names arrive as they stand in a web address. */
+export function decodeNameText(value: unknown): string {
+  const text = plainText(value);
+  try {
+    return decodeURIComponent(text.replaceAll('+', ' ')).normalize('NFC');
+  } catch {
+    return text.normalize('NFC');
+  }
+}
+
+const firstName = (values: unknown[]): string => values.map(decodeNameText).find(Boolean) ?? '';
+
+/** Everybody at the gateway, this device among them. */
+export function parseActiveUsersReply(reply: unknown): DriveRecipient[] {
+  return Object.entries(asRecord(reply) ?? {}).flatMap(([key, value]) => {
+    const entry = asRecord(value) ?? {};
+    const commonname = recipientCommonname(entry);
+    const name = firstName([key, entry.username, entry.user, entry.name, commonname]);
+    return commonname && name ? [{ name, commonname, group: plainText(entry.group), ip: plainText(entry.ip) }] : [];
+  });
+}
+
+const isTrue = (value: unknown): boolean => plainText(value).toLowerCase() === 'true';
+
+/** The listener's roster: a list, a record by names, or the text of either, perhaps with a word before it. */
+export function parseLiveQkdUsers(users: unknown): DirectRecipient[] {
+  const roster = typeof users === 'string' ? parsePipePayload(users.replace(/^[^[{]*/, '')) : users;
+  const list = asRecord(roster)?.users ?? roster;
+  const entries = Array.isArray(list)
+    ? list.map((entry) => ['', entry] as const)
+    : Object.entries(asRecord(list) ?? {});
+  // A device that is listed twice is as it was listed last.
+  const byId = new Map<string, DirectRecipient>();
+  for (const [key, value] of entries) {
+    const entry = asRecord(value) ?? {};
+    const commonname = recipientCommonname(entry);
+    const displayName = firstName([key, entry.username, entry.user, entry.name, entry.email, entry.profile]);
+    if (!commonname) continue;
+    byId.set(normalizeTransferId(commonname), {
+      name: displayName || decodeNameText(commonname),
+      displayName,
+      commonname,
+      email: plainText(entry.email),
+      localIp: plainText(entry.local_ip) || plainText(entry.ip),
+      external: isTrue(entry.external),
+      isDirectOnline: isTrue(entry.connected),
+    });
+  }
+  return [...byId.values()];
+}
+
+/** Everybody but this device, by the best name that is known. */
+export function listDirectRecipients(
+  live: readonly DirectRecipient[],
+  activeUsers: readonly DriveRecipient[],
+  ownId: string,
+): DirectRecipient[] {
+  const namesAtGateway = new Map(activeUsers.map(({ commonname, name }) => [normalizeTransferId(commonname), name]));
+  const named = live.flatMap((user) => {
+    const id = normalizeTransferId(user.commonname);
+    if (id === ownId) return [];
+    const isNamed = normalizeTransferId(user.name) !== id;
+    return [isNamed ? user : { ...user, name: namesAtGateway.get(id) ?? user.name }];
+  });
+  const online = (user: DirectRecipient) => Number(user.isDirectOnline);
+  return numberDuplicateNames(named.sort((a, b) => online(b) - online(a) || compareRecipientNames(a.name, b.name)));
+}
+
+function numberDuplicateNames(users: DirectRecipient[]): DirectRecipient[] {
+  const keyOf = ({ name }: DirectRecipient) => name.toLowerCase();
+  const counts = new Map<string, number>();
+  for (const user of users) counts.set(keyOf(user), (counts.get(keyOf(user)) ?? 0) + 1);
+  const seen = new Map<string, number>();
+  return users.map((user) => {
+    if (counts.get(keyOf(user)) === 1) return user;
+    const number = (seen.get(keyOf(user)) ?? 0) + 1;
+    seen.set(keyOf(user), number);
+    return { ...user, name: `${user.name} (${number})` };
+  });
+}
+
+export function groupDriveUsers(users: readonly DriveRecipient[]): RecipientGroup[] {
+  const counts = new Map<string, number>();
+  for (const { group } of users) if (group) counts.set(group, (counts.get(group) ?? 0) + 1);
+  return [...counts].map(([name, count]) => ({ name, count }));
+}
+
+/** The name of whoever a device or a name belongs to; empty when nobody is listed under it. */
+export function lookupRecipientName(
+  identifier: string,
+  directUsers: readonly DirectRecipient[],
+  activeUsers: readonly DriveRecipient[],
+): string {
+  const id = normalizeTransferId(identifier);
+  if (!id) return '';
+  const is = (...texts: string[]) => texts.some((text) => normalizeTransferId(text) === id);
+  const direct = directUsers.find((user) => is(user.commonname, user.displayName, user.name));
+  return direct?.displayName || activeUsers.find((user) => is(user.commonname, user.name))?.name || '';
+}
+
+/** This device, as colleagues see it. */
+export const selfCommonname = ({ selectedProfile, selectedIdentity }: BootstrapSelection): string =>
+  plainText(selectedProfile?.commonname) || plainText(selectedIdentity?.commonname);

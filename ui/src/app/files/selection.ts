@@ -1,0 +1,69 @@
+/** Who is chosen to get the file. A group is chosen with everybody in it. */
+import { normalizeTransferId } from '../../../../contract/index.ts';
+import type { DirectRecipient, DriveRecipient, RecipientGroup } from './recipients.ts';
+
+export interface Selection {
+  /** Names for the drive; for a direct transfer the normalised id of one device. */
+  selectedUsers: ReadonlySet<string>;
+  selectedGroups: ReadonlySet<string>;
+}
+
+export const NOBODY: Selection = { selectedUsers: new Set(), selectedGroups: new Set() };
+
+const withNames = (set: ReadonlySet<string>, names: Iterable<string>, selected: boolean): Set<string> => {
+  const next = new Set(set);
+  for (const name of names) selected ? next.add(name) : next.delete(name);
+  return next;
+};
+
+const namesIn = (users: readonly DriveRecipient[], group: string): string[] =>
+  users.filter((user) => user.group === group).map(({ name }) => name);
+
+/** Chooses users or lets them go; their groups follow. */
+export function selectUsers(
+  { selectedUsers, selectedGroups }: Selection,
+  users: readonly DriveRecipient[],
+  names: readonly string[],
+  selected: boolean,
+): Selection {
+  const chosen = withNames(selectedUsers, names, selected);
+  const touched = new Set(names);
+  const groups = new Set(users.filter(({ name }) => touched.has(name)).map(({ group }) => group));
+  groups.delete('');
+  const incomplete = new Set(users.filter(({ name }) => !chosen.has(name)).map(({ group }) => group));
+  const complete = [...groups].filter((group) => !incomplete.has(group));
+  return {
+    selectedUsers: chosen,
+    selectedGroups: withNames(withNames(selectedGroups, groups, false), complete, true),
+  };
+}
+
+export function toggleGroup(selection: Selection, users: readonly DriveRecipient[], group: string): Selection {
+  const selected = !selection.selectedGroups.has(group);
+  return {
+    selectedUsers: withNames(selection.selectedUsers, namesIn(users, group), selected),
+    selectedGroups: withNames(selection.selectedGroups, [group], selected),
+  };
+}
+
+/** The one colleague who gets the file directly; choosing the same one again lets go. Offline, nobody can be chosen. */
+export function selectDirect(selection: Selection, users: readonly DirectRecipient[], commonname: string): Selection {
+  const id = normalizeTransferId(commonname);
+  if (selection.selectedUsers.has(id)) return NOBODY;
+  return findDirect(users, id)?.isDirectOnline ? { ...NOBODY, selectedUsers: new Set([id]) } : selection;
+}
+
+export const findDirect = (users: readonly DirectRecipient[], id: string): DirectRecipient | undefined =>
+  users.find(({ commonname }) => normalizeTransferId(commonname) === id);
+
+/** Without those who are not listed any more. The same selection when nobody has gone. */
+export function stillListed(
+  selection: Selection,
+  isUserListed: (key: string) => boolean,
+  groups: readonly RecipientGroup[],
+): Selection {
+  const users = [...selection.selectedUsers].filter(isUserListed);
+  const chosenGroups = [...selection.selectedGroups].filter((name) => groups.some((group) => group.name === name));
+  const isSame = users.length === selection.selectedUsers.size && chosenGroups.length === selection.selectedGroups.size;
+  return isSame ? selection : { selectedUsers: new Set(users), selectedGroups: new Set(chosenGroups) };
+}

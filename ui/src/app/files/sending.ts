@@ -1,0 +1,223 @@
+/** A file on its way to one colleague: what happens to it, and what follows from that. */
+import { t } from 'i18next';
+import type { TransferOutcome } from './transferHistory.ts';
+import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
+import { progressAtStart, type TransferProgress } from './transferProgress.ts';
+
+export type DirectTransferPhase =
+  'idle' | 'waiting_response' | 'sending' | 'cancelling' | 'success' | 'refused' | 'cancelled' | 'error';
+
+/** What goes to whom. */
+export interface DirectOffer {
+  recipientCommonname: string;
+  recipientName: string;
+  fileName: string;
+  fileSize: number;
+  /** Whose history it belongs to. */
+  accountKey: string;
+}
+
+export interface DirectTransferState {
+  phase: DirectTransferPhase;
+  /** The last one; null until there was one. */
+  offer: DirectOffer | null;
+  /** Tells it from the one before. */
+  startedAt: number;
+  progress: TransferProgress | null;
+  /** Why it ended, for the phases that a transfer ends in. */
+  message: string;
+  detail: string;
+  /** What stands in the history. A file that the backend never took is not its business. */
+  recorded: TransferOutcome | 'nothing' | 'never';
+  /** It came to an end without a reason that could be told. */
+  failed: boolean;
+  /** What was said while the backend still owed its answer to the offer; null at any other time. */
+  early: string[] | null;
+}
+
+export const NO_DIRECT_TRANSFER: DirectTransferState = {
+  phase: 'idle',
+  offer: null,
+  startedAt: 0,
+  progress: null,
+  message: '',
+  detail: '',
+  recorded: 'never',
+  failed: false,
+  early: null,
+};
+
+export type SendingEvent =
+  | { type: 'offering' }
+  | { type: 'offered'; offer: DirectOffer; at: number }
+  /** Without the backend's own words there is nothing to show for it. */
+  | { type: 'notOffered'; offer?: DirectOffer; reason?: string }
+  | { type: 'line'; line: string }
+  | { type: 'progress'; progress: TransferProgress }
+  | { type: 'cancel' }
+  | { type: 'cancelAnswered'; startedAt: number; ok: boolean; before: DirectTransferPhase }
+  | { type: 'disconnected' }
+  /** The backend ended, and its workers with it. */
+  | { type: 'backendGone' }
+  | { type: 'dismissed' }
+  | { type: 'failureDismissed' };
+
+export type SendingEffect =
+  /** Tells the user below the file that is composed next. */
+  | { type: 'status'; text: string }
+  /** Withdraws what is not accepted yet, or stops what is under way. */
+  | { type: 'cancel'; startedAt: number; before: DirectTransferPhase }
+  | { type: 'notCancelled' }
+  | { type: 'record'; offer: DirectOffer; outcome: TransferOutcome; detail: string }
+  /** The last record told of a failure, and the file arrived after all. */
+  | { type: 'recordSuccess'; offer: DirectOffer };
+
+export interface SendingStep {
+  state: DirectTransferState;
+  effects: SendingEffect[];
+}
+
+const ACTIVE: DirectTransferPhase[] = ['waiting_response', 'sending', 'cancelling'];
+export const isUnderWay = ({ phase }: DirectTransferState): boolean => ACTIVE.includes(phase);
+
+export function reduceSending(state: DirectTransferState, event: SendingEvent): SendingStep {
+  const become = (changes: Partial<DirectTransferState>, ...effects: SendingEffect[]): SendingStep => ({
+    state: { ...state, ...changes },
+    effects,
+  });
+  switch (event.type) {
+    case 'offering':
+      return become({ early: [] });
+    case 'offered': {
+      const { offer, at } = event;
+      const begun: DirectTransferState = {
+        ...NO_DIRECT_TRANSFER,
+        phase: 'waiting_response',
+        offer,
+        startedAt: at,
+        progress: progressAtStart(offer.fileSize),
+        recorded: 'nothing',
+      };
+      // The colleague may be faster than the backend's answer.
+      return (state.early ?? []).reduce(
+        (step, line) => {
+          const next = readLine(step.state, line);
+          return { state: next.state, effects: [...step.effects, ...next.effects] };
+        },
+        { state: begun, effects: [{ type: 'status', text: '' }] } as SendingStep,
+      );
+    }
+    case 'notOffered': {
+      const { offer = null, reason: message = '' } = event;
+      if (!offer || !message) return become({ early: null }, { type: 'status', text: t('files.notice.failed') });
+      const detail = t('files.failure.notStarted');
+      return become(
+        { ...NO_DIRECT_TRANSFER, phase: 'error', offer, message, detail },
+        { type: 'status', text: message },
+      );
+    }
+    case 'line':
+      return state.early ? become({ early: [...state.early, event.line] }) : readLine(state, event.line);
+    case 'progress':
+      return isUnderWay(state) ? become({ progress: event.progress }) : { state, effects: [] };
+    case 'cancel': {
+      const { phase: before, startedAt } = state;
+      if (before !== 'waiting_response' && before !== 'sending') return { state, effects: [] };
+      return become({ phase: 'cancelling', failed: false }, { type: 'cancel', startedAt, before });
+    }
+    case 'cancelAnswered': {
+      // Meanwhile it may have come to its end, and another one have begun.
+      if (event.startedAt !== state.startedAt || !isUnderWay(state)) return { state, effects: [] };
+      if (event.ok) return cancelled(state);
+      return become({ phase: state.phase === 'cancelling' ? event.before : state.phase }, { type: 'notCancelled' });
+    }
+    case 'disconnected':
+      return become({ progress: null, failed: false });
+    case 'backendGone':
+      if (state.phase === 'cancelling') return cancelled(state);
+      return isUnderWay(state) ? failed(state, 'connection_lost') : { state, effects: [] };
+    case 'dismissed':
+      return {
+        state: isUnderWay(state) ? state : { ...NO_DIRECT_TRANSFER, failed: state.failed, early: state.early },
+        effects: [],
+      };
+    case 'failureDismissed':
+      return become({ failed: false });
+  }
+}
+
+function readLine(state: DirectTransferState, line: string): SendingStep {
+  const unchanged = { state, effects: [] };
+  if (state.phase === 'idle' || state.recorded === 'never') return unchanged;
+  switch (classifyQkdSenderStatus(line)) {
+    case 'accepted':
+      if (!isUnderWay(state)) return unchanged;
+      return { state: { ...state, phase: 'sending' }, effects: [{ type: 'status', text: '' }] };
+    case 'completed':
+      return end(state, 'success', { status: t('files.notice.completed') });
+    case 'refused':
+      return end(state, 'refused', { message: t('files.panel.refused'), status: t('files.notice.refused') });
+    case 'cancelled':
+      return cancelled(state);
+    case 'error': {
+      if (!isUnderWay(state)) return unchanged;
+      if (state.phase === 'cancelling') return cancelled(state);
+      const failure = classifyTransferFailure(line);
+      if (failure) return failed(state, failure);
+      const { effects } = end(state, 'error', { message: t('files.panel.failedStatus'), status: '' });
+      return { state: { ...NO_DIRECT_TRANSFER, failed: true }, effects };
+    }
+    default:
+      return unchanged;
+  }
+}
+
+const cancelled = (state: DirectTransferState): SendingStep =>
+  end(state, 'cancelled', { message: t('files.panel.cancelledStatus'), status: t('files.notice.cancelled') });
+
+function failed(state: DirectTransferState, failure: TransferFailure): SendingStep {
+  const told = describeTransferFailure(failure, state.offer?.recipientName ?? '');
+  return end(state, 'error', { ...told, status: told.message });
+}
+
+const OUTCOMES = { success: 'success', refused: 'refused', cancelled: 'cancelled', error: 'failed' } as const;
+
+interface Ending {
+  message?: string;
+  detail?: string;
+  status: string;
+}
+
+function end(
+  state: DirectTransferState,
+  phase: keyof typeof OUTCOMES,
+  { message = '', detail = '', status }: Ending,
+): SendingStep {
+  const outcome = OUTCOMES[phase];
+  const effects: SendingEffect[] = [{ type: 'status', text: status }];
+  let { offer, recorded } = state;
+  // The first end stands in the history; only a file that arrived after all corrects it.
+  if (offer && recorded === 'nothing') {
+    effects.push({ type: 'record', offer, outcome, detail: [message, detail].filter(Boolean).join(' ') });
+    recorded = outcome;
+  } else if (offer && phase === 'success' && recorded !== 'success') {
+    effects.push({ type: 'recordSuccess', offer });
+    recorded = 'success';
+  }
+  return { state: { ...state, phase, message, detail, progress: null, failed: false, recorded }, effects };
+}
+
+function describeTransferFailure(failure: TransferFailure, name: string): { message: string; detail: string } {
+  switch (failure) {
+    case 'no_answer':
+      return { message: t('files.failure.noAnswer', { name }), detail: t('files.failure.noAnswerDetail') };
+    case 'unreachable':
+      return { message: t('files.failure.unreachable', { name }), detail: t('files.failure.unreachableDetail') };
+    case 'timeout':
+      return { message: t('files.failure.timeout'), detail: t('files.failure.timeoutDetail') };
+    case 'connection_lost':
+      return { message: t('files.failure.connectionLost'), detail: t('files.failure.connectionLostDetail') };
+    case 'transfer_failed':
+      return { message: t('files.panel.failedStatus'), detail: t('files.failure.failedDetail') };
+  }
+}

@@ -1,0 +1,66 @@
+/** How far a file has come, and how that is said. */
+import type { TFunction } from 'i18next';
+import { formatBytes } from '../kit/bytes.ts';
+import { asRecord } from '../requests.ts';
+
+export interface TransferProgress {
+  /** Bytes. */
+  current: number;
+  total: number;
+  /** Bytes a second. */
+  speed: number | null;
+  /** Seconds. */
+  eta: number | null;
+}
+
+/** Null when the record tells no progress. */
+export function readTransferProgress(record: unknown): TransferProgress | null {
+  const fields = asRecord(record) ?? {};
+  const current = Number(fields.current);
+  const total = Number(fields.total);
+  if (!Number.isFinite(current) || !Number.isFinite(total) || total <= 0) return null;
+  const measure = (value: unknown) => {
+    const number = Number(value ?? Number.NaN);
+    return Number.isFinite(number) && number >= 0 ? number : null;
+  };
+  return { current: Math.max(0, current), total, speed: measure(fields.speed), eta: measure(fields.eta) };
+}
+
+/** Null for a file without a known size. */
+export const progressAtStart = (total: number): TransferProgress | null =>
+  total > 0 ? { current: 0, total, speed: null, eta: null } : null;
+
+/** Whole percents; null when they are not known. */
+export const transferPercent = (progress: TransferProgress | null): number | null =>
+  progress && Math.min(100, Math.round((progress.current / progress.total) * 100));
+
+export const formatBytesPerSecond = (speed: number | null): string =>
+  speed === null ? '' : `${formatBytes(Math.round(speed))}/s`;
+
+/** 0:42, 5:09, 1:05:09 */
+export function formatEtaClock(eta: number): string {
+  const all = Math.round(eta);
+  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60];
+  const two = (part: number) => String(part).padStart(2, '0');
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(seconds)}` : `${minutes}:${two(seconds)}`;
+}
+
+/** "5.0 MB of 10.0 MB · 1.2 MB/s · 0:04 left"; empty without progress. */
+export function formatTransferProgress(
+  progress: TransferProgress | null,
+  t: TFunction,
+  isolate: (text: string) => string,
+): string {
+  if (!progress) return '';
+  const { current, total, speed, eta } = progress;
+  return [
+    t('files.progress.of', {
+      current: isolate(formatBytes(Math.min(current, total))),
+      total: isolate(formatBytes(total)),
+    }),
+    isolate(formatBytesPerSecond(speed)),
+    eta !== null && current < total && t('files.progress.left', { eta: formatEtaClock(eta) }),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,89 @@
+/** The backend calls of the file transfer. */
+import { bridgeFunction } from '../bridge.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { readFileAsBase64 } from '../vpn/profileRequests.ts';
+import { parseActiveUsersReply } from './recipients.ts';
+
+/** Bytes; null for what the drive does not say. */
+export interface DriveDetails {
+  allocatedBytes: number | null;
+  usedBytes: number | null;
+  availableBytes: number | null;
+}
+
+export const fetchVpnActiveUsers = async () => parseActiveUsersReply(await fetchEndpoint('GET /get_vpn_active_users'));
+
+export async function fetchDriveDetails(): Promise<DriveDetails> {
+  const details = await fetchEndpointRecord('GET /get_drive_details');
+  return {
+    allocatedBytes: byteCount(details.allocated_bytes),
+    usedBytes: byteCount(details.used_bytes),
+    availableBytes: byteCount(details.available_bytes),
+  };
+}
+
+function byteCount(value: unknown): number | null {
+  const count = Number(value ?? Number.NaN);
+  return Number.isFinite(count) && count >= 0 ? count : null;
+}
+
+/** Opens the company drive's own page in a window. */
+export async function openCompanyDrive(): Promise<void> {
+  const { url } = await fetchEndpointRecord('GET /get_dns_translations');
+  const openUrlWindow = bridgeFunction('openUrlWindow', 'The bridge to the embedded browser is unavailable.');
+  const isOpen = await openUrlWindow(String(url ?? '').trim(), 'drive');
+  if (!isOpen) throw new Error('Unable to open company drive window.');
+}
+
+export interface DriveUpload {
+  senderUsername: string;
+  senderIp: string;
+  receivers: { name: string; ip: string }[];
+  groups: string[];
+}
+
+/** Gives the drive's own word on it, if it has one. */
+export async function uploadFileToDrive(file: File, upload: DriveUpload): Promise<string> {
+  const about = {
+    field: 'file',
+    filename: file.name || 'upload.bin',
+    content_type: file.type || 'application/octet-stream',
+  };
+  const path = pathOf(file);
+  // Fails for a file that has changed since it was chosen: its size would be a wrong one.
+  await file.slice(0, 1).arrayBuffer();
+  const reply = await fetchEndpoint('POST /upload_file', {
+    form: {
+      sender_username: upload.senderUsername,
+      sender_ip: upload.senderIp,
+      receiver_users: JSON.stringify(upload.receivers.map(({ name, ip }) => ({ [name]: { ip } }))),
+      receiver_group: JSON.stringify(upload.groups),
+      file_size: String(file.size),
+    },
+    // What was dragged out of another program may lie on no disk.
+    files: [path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) }],
+  });
+  return String(asRecord(reply)?.message ?? '').trim();
+}
+
+/** The backend's own words for a file that it does not send. */
+export class OfferRefused extends Error {}
+
+/** Offers the file to a colleague's device; the backend reads it from the disk. */
+export async function uploadFileViaQkd(
+  file: File,
+  { sender, receiver, destinationIp }: { sender: string; receiver: string; destinationIp: string },
+): Promise<void> {
+  const path = pathOf(file);
+  if (!path) throw new Error('Selected file does not expose a local path.');
+  if (!destinationIp) throw new Error('No destination IP provided.');
+  const { ok, status, body } = await fetchEndpointResponse('POST /upload_file_via_qkd', {
+    form: { sender, receiver, file_size: String(file.size), file_path: path, destination_ip: destinationIp },
+  });
+  const fields = asRecord(body) ?? {};
+  const error = typeof fields.error === 'string' ? fields.error.trim() : '';
+  if (error && (status === 409 || (ok && !('status' in fields)))) throw new OfferRefused(error);
+  if (!ok) throw new Error(error || 'Request failed.');
+}
+
+const pathOf = (file: File): string => globalThis.desktopBridge?.getPathForFile?.(file) ?? '';

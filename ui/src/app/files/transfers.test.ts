@@ -1,0 +1,173 @@
+import { beforeAll, expect, test } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
+import { NOTHING_RECEIVED, type ReceivingEvent, reduceReceiving } from './receiving.ts';
+import { type DirectOffer, NO_DIRECT_TRANSFER, reduceSending, type SendingEvent } from './sending.ts';
+
+beforeAll(speakEnglish);
+
+// ---- On the way out ----
+
+const offer: DirectOffer = {
+  recipientCommonname: 'LNX-2',
+  recipientName: 'Ben',
+  fileName: 'a.pdf',
+  fileSize: 10,
+  accountKey: 'ana',
+};
+const offered: SendingEvent = { type: 'offered', offer, at: 1 };
+const line = (text: string): SendingEvent => ({ type: 'line', line: text });
+const ACCEPTED = line('SENDING:a.pdf');
+const SENT = line('Finished sending a.pdf');
+const CANCEL: SendingEvent = { type: 'cancel' };
+const cancelAnswered = (ok: boolean, startedAt = 1): SendingEvent => ({
+  type: 'cancelAnswered',
+  startedAt,
+  ok,
+  before: 'waiting_response',
+});
+
+/** Where it ends, and what the history gets on the way. */
+function send(...events: SendingEvent[]) {
+  let state = NO_DIRECT_TRANSFER;
+  const records: string[] = [];
+  for (const event of events) {
+    const step = reduceSending(state, event);
+    state = step.state;
+    for (const effect of step.effects) {
+      if (effect.type === 'record') records.push(`${effect.outcome}: ${effect.detail}`);
+      if (effect.type === 'recordSuccess') records.push('success after all');
+    }
+  }
+  return { phase: state.phase, failed: state.failed, message: state.message, records };
+}
+
+const NO_ANSWER = line('ERROR: ERROR:LNX-2_NO_ANSWER:FROM LNX-2');
+const DETAIL =
+  'Nobody answered the request on their device, so it was declined automatically. You can send it again later.';
+
+test.each<[string, SendingEvent[], string, string[]]>([
+  ['accepted and sent', [offered, ACCEPTED, SENT], 'success', ['success: ']],
+  [
+    'answered before the backend has said that it asks',
+    [{ type: 'offering' }, ACCEPTED, offered, SENT],
+    'success',
+    ['success: '],
+  ],
+  ['nobody answers', [offered, NO_ANSWER], 'error', [`failed: Ben didn't answer in time. ${DETAIL}`]],
+  ['refused after it was sent', [offered, SENT, line('refused')], 'refused', ['success: ']],
+  [
+    'sent although it was cancelled',
+    [offered, CANCEL, cancelAnswered(true), SENT],
+    'success',
+    ['cancelled: Transfer cancelled.', 'success after all'],
+  ],
+  [
+    'an error while it is cancelled',
+    [offered, CANCEL, line('ERROR:any')],
+    'cancelled',
+    ['cancelled: Transfer cancelled.'],
+  ],
+  ['not to be cancelled', [offered, CANCEL, cancelAnswered(false)], 'waiting_response', []],
+  ['accepted while it cannot be cancelled', [offered, CANCEL, ACCEPTED, cancelAnswered(false)], 'sending', []],
+  ['sent before the cancel is answered', [offered, CANCEL, SENT, cancelAnswered(true)], 'success', ['success: ']],
+  ['a cancel of the one before', [offered, cancelAnswered(true, 0)], 'waiting_response', []],
+  ['an error after its end', [offered, SENT, line('ERROR:any'), ACCEPTED], 'success', ['success: ']],
+  [
+    'the backend is gone',
+    [offered, ACCEPTED, { type: 'backendGone' }],
+    'error',
+    [expect.stringMatching('^failed: The connection was lost')],
+  ],
+  ['never taken', [{ type: 'notOffered', offer, reason: 'Busy' }, SENT], 'error', []],
+  ['news of one that is over', [offered, SENT, { type: 'dismissed' }, line('refused')], 'idle', ['success: ']],
+])('a file that is %s', (_name, events, phase, records) => {
+  expect(send(...events)).toMatchObject({ phase, records });
+});
+
+test('an error without a reason ends the transfer at once', () => {
+  expect(send(offered, ACCEPTED, line('TRANSFER_ERROR'))).toEqual({
+    phase: 'idle',
+    failed: true,
+    message: '',
+    records: ['failed: The transfer failed.'],
+  });
+});
+
+// ---- On the way in ----
+
+const PROMPT = 'From: LNX-2, File: a.pdf, Size: 1,024';
+const asked: ReceivingEvent = { type: 'asked', prompt: `${PROMPT} ` };
+const yes: ReceivingEvent = { type: 'answered', accept: true, folder: ' /tmp ', at: 7 };
+const said = (text: string, prompt?: string): ReceivingEvent => ({ type: 'line', line: text, prompt });
+const SAVED = said('File saved to: /tmp/a.pdf');
+const stop: ReceivingEvent = { type: 'cancel' };
+const stopped = (ok: boolean): ReceivingEvent => ({ type: 'cancelAnswered', acceptedAt: 7, ok });
+const lost: ReceivingEvent = { type: 'connectionLost' };
+
+function receive(...events: ReceivingEvent[]) {
+  let state = NOTHING_RECEIVED;
+  const records: string[] = [];
+  const answers: unknown[] = [];
+  for (const event of events) {
+    const step = reduceReceiving(state, event);
+    state = step.state;
+    for (const effect of step.effects) {
+      if (effect.type === 'record') records.push(`${effect.record.outcome}: ${effect.record.detail}`);
+      if (effect.type === 'answer') answers.push(effect.answer);
+    }
+  }
+  return { state, phase: state.transfer?.phase, records, answers };
+}
+
+test.each<[string, ReceivingEvent[], string | undefined, string[]]>([
+  ['arrives', [asked, yes, SAVED, said('ERROR:late')], undefined, ['success: ']],
+  [
+    'does not arrive',
+    [asked, yes, said('Error during reception: disk full'), SAVED],
+    undefined,
+    ['failed: The file did not arrive.', 'success: '],
+  ],
+  [
+    'is cancelled',
+    [asked, yes, stop, stopped(true), said('ERROR:stopped')],
+    'cancelled',
+    ['cancelled: You cancelled the transfer.'],
+  ],
+  ['cannot be cancelled', [asked, yes, stop, stopped(false)], 'receiving', []],
+  [
+    'is ended by its sender',
+    [asked, yes, said('error: ABORTED_BY_SENDER: lnx2')],
+    'cancelled',
+    ['cancelled: The sender cancelled the transfer.'],
+  ],
+  ['goes on when another sender gives up', [asked, yes, said('ABORTED_BY_SENDER:LNX-3')], 'receiving', []],
+  ['goes on when another question fails', [asked, yes, said('ERROR:TRANSFER_FAILED:', 'From: LNX-3')], 'receiving', []],
+  [
+    'goes on when another one arrives',
+    [asked, yes, said('File saved to: /tmp/b', 'From: LNX-3')],
+    'receiving',
+    ['success: '],
+  ],
+  ['is cut off', [asked, yes, lost, lost], undefined, ['failed: The connection was lost during the transfer.']],
+])('a file that %s', (_name, events, phase, records) => {
+  expect(receive(...events)).toMatchObject({ phase, records });
+});
+
+test('the answer names its question; the size is read as a number', () => {
+  const { answers, state } = receive(asked, yes);
+  expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp', promptText: PROMPT }]);
+  expect(state.transfer).toMatchObject({ senderId: 'LNX-2', progress: { current: 0, total: 1024 } });
+  const [effect] = reduceReceiving(state, SAVED).effects;
+  expect(effect).toMatchObject({ record: { fileName: 'a.pdf', fileSize: 1024, savedPath: '/tmp/a.pdf' } });
+  expect(receive(SAVED, SAVED).records).toEqual(['success: ']);
+});
+
+test.each<[string, ReceivingEvent, string]>([
+  ['its listener', { type: 'withdrawn', prompt: PROMPT }, 'The request was canceled or timed out.'],
+  ['a listener that does not say which', { type: 'withdrawn' }, 'The request was canceled or timed out.'],
+  ['its sender', said('ABORTED_BY_SENDER'), 'The sender canceled the transfer request.'],
+  ['nobody', { type: 'withdrawn', prompt: 'From: LNX-3' }, ''],
+])('a question that is taken back by %s', (_name, event, aborted) => {
+  const { state } = receive(asked, event);
+  expect([state.aborted, state.question === null]).toEqual([aborted, aborted !== '']);
+});

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+import type { IconComponent } from '../icons.ts';
+import { UiDisc } from '../page/Marks.tsx';
+
+interface ModalAboutProps {
+  icon: IconComponent;
+  tone?: string;
+  kicker: string;
+  children: ReactNode;
+}
+
+/** What a dialog that comes by itself is about: a picture, the matter in a word, and a sentence. */
+export const ModalAbout = ({ icon, tone, kicker, children }: ModalAboutProps) => (
+  <div className="settings-page__modal-about">
+    <UiDisc icon={icon} tone={tone} glows={false} />
+    <div>
+      <small>{kicker}</small>
+      <p>{children}</p>
+    </div>
+  </div>
+);

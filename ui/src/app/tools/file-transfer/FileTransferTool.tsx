@@ -1,0 +1,38 @@
+import { use } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CompanyDriveIcon, HistoryIcon, TransferIcon } from '../../kit/icons.ts';
+import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
+import { TkAvatar, TkPanel, TkRow } from '../../kit/tool/Rows.tsx';
+import { ToolContext, type ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+
+/** What the files page is for. It shows while that page cannot be used; otherwise the tool opens the page itself. */
+export default function FileTransferTool({ onBack, onOpenPage }: ToolScreenProps) {
+  const { t } = useTranslation();
+  const { gate } = use(ToolContext);
+  return (
+    <TkTool className="file-transfer-tool" header={<TkHeader onBack={onBack} />}>
+      <TkPanel title={t('tools.fileTransfer.whatTitle')}>
+        <TkRow
+          leading={<TkAvatar Icon={CompanyDriveIcon} />}
+          title={t('tools.fileTransfer.driveTitle')}
+          sub={t('tools.fileTransfer.driveBody')}
+        />
+        <TkRow
+          leading={<TkAvatar Icon={TransferIcon} />}
+          title={t('tools.fileTransfer.directTitle')}
+          sub={t('tools.fileTransfer.directBody')}
+        />
+        <TkRow
+          leading={<TkAvatar Icon={HistoryIcon} />}
+          title={t('tools.fileTransfer.historyTitle')}
+          sub={t('tools.fileTransfer.historyBody')}
+        />
+      </TkPanel>
+      {!gate && onOpenPage && (
+        <button type="button" className="tk-wide-button" onClick={() => onOpenPage('files')}>
+          {t('tools.fileTransfer.open')}
+        </button>
+      )}
+    </TkTool>
+  );
+}

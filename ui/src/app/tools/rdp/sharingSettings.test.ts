@@ -1,0 +1,27 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { createSharingSettings } from './sharingSettings.ts';
+
+test('whether a code opens this computer is asked until it is known, and again after a refused change', async () => {
+  const fake = createFakeBridge();
+  globalThis.desktopBridge = fake.bridge;
+  const clock = createFakeClock();
+  const screen = { showError: vi.fn(), showStatus: vi.fn() };
+  const sharing = createSharingSettings(screen, clock);
+  const closed = new AbortController();
+  onTestFinished(() => closed.abort());
+
+  fake.backend('/rdp/settings', failed(503, { error: 'Starting' }));
+  void sharing.follow(closed.signal);
+  await clock.advance(0);
+  expect(sharing.getState().unattendedEnabled).toBe(false);
+  fake.backend('/rdp/settings', { unattended_enabled: true });
+  await clock.advance(5000);
+  expect(sharing.getState().unattendedEnabled).toBe(true);
+
+  fake.backend('/rdp/settings', { error: 'Not now' });
+  expect(await sharing.setUnattended(false)).toBe('Not now');
+  expect(screen.showError).toHaveBeenCalledWith('Not now');
+  expect(sharing.getState()).toMatchObject({ unattendedEnabled: true, saving: false });
+});
