@@ -7,6 +7,7 @@ import type {
   RequestHandlers,
 } from '../contract/index.ts';
 import type { DesktopWindow, Platform } from '../platform/types.ts';
+import type { Words } from './words.ts';
 
 /**
  * What the host's controllers share. `startHost` makes it and hands it to each of them; nothing here
@@ -19,6 +20,7 @@ export interface Services {
   readonly log: Log;
   readonly backend: Backend;
   readonly lifecycle: Lifecycle;
+  readonly words: Words;
   /** To the main window, then every tool window, then every session viewer. */
   broadcastToRenderer<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
   /** The address at which a window finds the page of a route such as "#/widget/notes"; by default "#/boot". */

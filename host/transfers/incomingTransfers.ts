@@ -19,6 +19,7 @@ interface PendingQkdPrompt {
 }
 
 const NOTICE_TITLE = 'Incoming secure transfer';
+const NOTICE_TEXT = 'From: {{sender}}, File: {{file}}, Size: {{size}}';
 
 /**
  * Files that colleagues send to this computer: the backend's listener asks on a socket of its own whether one may come,
@@ -26,12 +27,12 @@ const NOTICE_TITLE = 'Incoming secure transfer';
  * takes one back by hanging up.
  */
 export function createIncomingTransfers(
-  services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
+  services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log' | 'words'>,
   { createSocketServer }: Pick<PushSockets, 'createSocketServer'>,
   mainWindow: Pick<MainWindow, 'window' | 'focusMainWindow' | 'onPageListens'>,
   showNativeNotification: ShowNativeNotification,
 ) {
-  const { broadcastToRenderer, log } = services;
+  const { broadcastToRenderer, log, words } = services;
   const senderNames = createSenderNames(services);
   const watched = new WeakSet<Socket>();
   let pendingQkdPrompt: PendingQkdPrompt | null = null;
@@ -81,9 +82,10 @@ export function createIncomingTransfers(
     const question = parseTransferQuestion(text);
     if (!question) return showNativeNotification(NOTICE_TITLE, text);
     const asked = pendingQkdPrompt;
-    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || 'Another user';
+    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || words.say('Another user');
     if (pendingQkdPrompt !== asked) return;
-    showNativeNotification(NOTICE_TITLE, `From: ${sender}, File: ${question.fileName}, Size: ${question.size}`);
+    const { fileName: file, size } = question;
+    showNativeNotification(NOTICE_TITLE, words.say(NOTICE_TEXT, { sender, file, size }));
   }
 
   function handleQkdPromptResponse({ decision, save_path, promptText }: QkdPromptResponse): void {
