@@ -6,13 +6,16 @@ export interface Words {
   adopt(translations: unknown): void;
 }
 
+/** Desktops show it wherever it stands. */
+const SOFT_HYPHEN = '\u00ad';
+
 export function createWords(): Words {
   let known = new Map<string, unknown>();
   return {
     say(english, values = {}) {
       const translated = known.get(english);
       const text = typeof translated === 'string' && translated ? translated : english;
-      return text.replace(/\{\{(\w+)\}\}/g, (place, name: string) => values[name] ?? place);
+      return text.replaceAll(SOFT_HYPHEN, '').replace(/\{\{(\w+)\}\}/g, (place, name: string) => values[name] ?? place);
     },
     adopt(translations) {
       known = new Map(Object.entries(Object(translations)));

@@ -71,7 +71,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
       bounds: place,
       // A small display may have no room for the tool's own least size.
       minSize: { width: floor.width, height: Math.min(floor.height, place.height) },
-      title: widgetTitle(id),
+      title: services.words.say(widgetTitle(id)),
       frameless: true,
       show,
     });

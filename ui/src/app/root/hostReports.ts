@@ -29,6 +29,7 @@ function reportAccount(account: AccountRecord | null) {
 
 const HOST_TEXTS = [
   ...Object.keys(english.notifications.desktop).map((name) => `notifications.desktop.${name}` as TextKey),
+  ...Object.keys(english.tools.names).map((name) => `tools.names.${name}` as TextKey),
   'files.anotherUser',
   'widgets.content.rdp.anotherUser',
 ] as const;
