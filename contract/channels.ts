@@ -63,6 +63,7 @@ import type {
   ImagesToPdfOptions,
   ImagesToPdfReply,
   LinkTrail,
+  NameAnswer,
   NetworkTestId,
   NetworkTestResult,
   PickFilesOptions,
@@ -167,7 +168,7 @@ export const bridgeMembers = {
 
   // Security tools
   followLink: request('link-follow', of<(link: string) => LinkTrail>()),
-  lookUpLinkHost: request('link-look-up', of<(host: string) => 'found' | 'missing' | 'unknown'>()),
+  lookUpLinkHost: request('link-look-up', of<(host: string) => NameAnswer>()),
   toolsPickFiles: request('tools-pick-files', of<(options?: PickFilesOptions) => string[]>()),
   toolsPickFolder: request('tools-pick-folder', of<(options?: PickFolderOptions) => string>()),
   toolsOpenFile: request('tools-open-file', of<(path: string) => string>()),

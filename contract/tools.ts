@@ -20,10 +20,15 @@ export type ToolId =
 /** An answer whose further fields belong to the tool that asked. */
 export type ToolReport = Record<string, unknown>;
 
+/** Where a link's server sends whoever follows it. */
 export interface LinkTrail {
+  /** The link itself, and each address that it was sent on to. */
   hops: string[];
+  /** The last address need not be the end. */
   incomplete: boolean;
 }
+/** Whether a site's name exists. */
+export type NameAnswer = 'found' | 'missing' | 'unknown';
 
 export interface CertificateSummary {
   /** Of whom or what it was made out to. */

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { followLink, type LinkStepAnswer, linkHostName, lookUpLinkHost, type NameAnswer } from './link-inspector.ts';
+import type { NameAnswer } from '../contract/index.ts';
+import { followLink, type LinkStepAnswer, linkHostName, lookUpLinkHost } from './link-inspector.ts';
 
 describe('following a link', () => {
   /** By method and address; anything else is a failure. */

@@ -2,6 +2,7 @@
 import { Resolver, promises as systemDns } from 'node:dns';
 import { request } from 'node:https';
 import { domainToASCII } from 'node:url';
+import type { LinkTrail, NameAnswer } from '../contract/index.ts';
 
 const LINK_FOLLOW_LIMIT = 10;
 const LINK_STEP_TIMEOUT_MS = 8000;
@@ -11,13 +12,6 @@ const LINK_LOOKUP_GRACE_MS = 1500;
 /** Some servers answer these where they would have served the page itself. */
 const LINK_HEAD_REFUSED: ReadonlySet<number> = new Set([400, 403, 404, 405, 501]);
 
-interface Trail {
-  /** The link itself, and each address that it was sent on to. */
-  hops: string[];
-  /** The last address need not be the end. */
-  incomplete: boolean;
-}
-
 export interface LinkStepAnswer {
   status: number;
   location: string;
@@ -25,7 +19,7 @@ export interface LinkStepAnswer {
 type Ask = (address: URL, method: 'HEAD' | 'GET') => Promise<LinkStepAnswer>;
 
 /** Follows redirects without loading a page, and never in clear text. */
-export async function followLink(link: string, ask: Ask = linkRequest): Promise<Trail> {
+export async function followLink(link: string, ask: Ask = linkRequest): Promise<LinkTrail> {
   if (!URL.canParse(link)) return { hops: [], incomplete: true };
   let current = new URL(link);
   const hops = [current.href];
@@ -74,8 +68,6 @@ function linkRequest(address: URL, method: string): Promise<LinkStepAnswer> {
     asked.end();
   });
 }
-
-export type NameAnswer = 'found' | 'missing' | 'unknown';
 
 /** The name as name servers know it; the empty text when no site can have it. */
 export function linkHostName(host: unknown): string {

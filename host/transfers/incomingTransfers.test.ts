@@ -1,5 +1,8 @@
 import { once } from 'node:events';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createSignal } from '../../platform/signal.ts';
@@ -45,8 +48,8 @@ async function listener() {
   return { connection, answers, ask: (text: string) => connection.write(`{'qkd_receive': ${JSON.stringify(text)}}\n`) };
 }
 const told = (count: number) => vi.waitFor(() => expect(services.broadcasts).toHaveLength(count));
-const answer = (decision: 'Y' | 'N', promptText = QUESTION) =>
-  transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path: '/tmp', promptText });
+const answer = (decision: 'Y' | 'N', promptText = QUESTION, save_path = '/tmp') =>
+  transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path, promptText });
 
 test('a question reaches the user with the name of its sender, and the answer goes back', async () => {
   const { connection, answers, ask } = await listener();
@@ -82,6 +85,31 @@ test('one question stands at a time; an answer to another one counts for none', 
   expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
   answer('N');
   await vi.waitFor(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
+});
+
+test('a line without a question keeps no question out', async () => {
+  const { connection, ask } = await listener();
+  connection.write('hello\n');
+  ask(QUESTION);
+  await told(2);
+  expect(services.broadcasts[1]?.payload).toMatchObject({ qkd_receive: QUESTION });
+});
+
+test('a file goes nowhere but into the chosen folder, and over no other file', async () => {
+  const { answers, ask } = await listener();
+  const folder = mkdtempSync(join(tmpdir(), 'incoming-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const name of ['/home/ana/.bashrc', '../.bashrc', 'a/../..', '.']) ask(`From: eve, File: ${name}, Size: 1`);
+  await vi.waitFor(() => expect(answers.splice(0)).toHaveLength(4));
+  expect(services.broadcasts).toEqual([]);
+
+  writeFileSync(join(folder, 'plan, final.pdf'), 'mine');
+  ask(QUESTION);
+  await told(1);
+  answer('Y', QUESTION, folder);
+  const place = join(folder, 'plan, final.pdf (2)');
+  await vi.waitFor(() => expect(answers).toEqual([{ decision: 'Y', save_path: place }]));
+  expect(readdirSync(place)).toEqual([]);
 });
 
 test('a listener that hangs up takes its question back, and hears no answer', async () => {

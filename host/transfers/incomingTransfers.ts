@@ -10,6 +10,7 @@ import type { ShowNativeNotification } from '../nativeNotification.ts';
 import type { PushSockets } from '../push/pushSockets.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
+import { freePlace, leadsOutOfFolder } from './savePlace.ts';
 import { createSenderNames } from './senderNames.ts';
 
 /** A question that nobody has answered yet, and the connection on which the answer goes back. */
@@ -47,11 +48,16 @@ export function createIncomingTransfers(
       broadcastToRenderer('qkd-progress', { ...progress, ts: Date.now() });
       return;
     }
-    if (pendingQkdPrompt && !pendingQkdPrompt.connection.destroyed) {
-      connection.write(`${JSON.stringify({ decision: 'N', error: 'another prompt is pending' })}\n`);
+    const text = textOf(message.qkd_receive);
+    // One without words never reaches the user, and must not keep out those that do.
+    if (pendingQkdPrompt?.text && !pendingQkdPrompt.connection.destroyed) {
+      writeLine(connection, { decision: 'N', error: 'another prompt is pending' });
       return;
     }
-    const text = textOf(message.qkd_receive);
+    if (leadsOutOfFolder(fileNameIn(text))) {
+      writeLine(connection, { decision: 'N', error: 'the file name leads out of the folder' });
+      return;
+    }
     pendingQkdPrompt = { connection, text };
     watchClose(connection);
     void notifyIncomingTransfer(text || line);
@@ -97,8 +103,15 @@ export function createIncomingTransfers(
       return;
     }
     pendingQkdPrompt = null;
-    if (accepts) watchDelivery(prompt.connection);
-    prompt.connection.write(`${JSON.stringify({ decision, save_path })}\n`);
+    try {
+      const place = accepts ? freePlace(save_path, fileNameIn(prompt.text)) : save_path;
+      if (accepts) watchDelivery(prompt.connection);
+      writeLine(prompt.connection, { decision, save_path: place });
+    } catch (error) {
+      log.devError('There is no place for an incoming file:', error);
+      writeLine(prompt.connection, { decision: 'N', save_path });
+      reportUndelivered();
+    }
   }
 
   /** Until the listener says anything more, it may be gone without having read the answer. */
@@ -130,5 +143,9 @@ export function createIncomingTransfers(
     } satisfies PageHandlers,
   };
 }
+
+const writeLine = (connection: Socket, answer: object) => connection.write(`${JSON.stringify(answer)}\n`);
+
+const fileNameIn = (question: string): string => parseTransferQuestion(question)?.fileName ?? '';
 
 const questionEvent = (text: string): QkdQuestionEvent => ({ qkd_receive: text, source: 'socket', ts: Date.now() });

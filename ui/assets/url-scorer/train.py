@@ -85,13 +85,15 @@ def read_links(folder):
 
 SUBDOMAINS = (
     "login accounts account auth id my secure online app portal "
-    "mail docs drive forms shop store support help blog news m en"
+    "mail docs drive forms shop store support help blog news m en bank banking meine my"
 ).split()
 SIGN_IN_PARTS = ("", "/account", "/user", "/identity", "/en")
 SIGN_IN_PATHS = [
     *(part + page for part in SIGN_IN_PARTS for page in ("/login", "/signin", "/sign-in")),
     *("/users/sign_in", "/login?next=%2F", "/my-account/", "/checkout", "/password/reset"),
     "/oauth/authorize?response_type=code&client_id=web",
+    # Banks have old machines.
+    *("/olb/auth/logon.do", "/servlet/login.jsp", "/Account/Login.aspx", "/portal/Login.do?lang=en"),
 ]
 
 
@@ -107,21 +109,48 @@ def ordinary_path(dice):
     word, number = invented_word(dice), dice.randint(1, 10**9)
     shared = [f"/watch?v={word}", f"/d/{word}/edit", f"/file/d/{word}/view", f"/{word}", f"/p/{word}/"]
     shared += [f"/j/{number}?pwd={word}", f"/?id={number}"]
+    # Newsletters count their clicks.
+    shared += [f"/ls/click?upn={word}", f"/track/click?u={word}&id={number}"]
     return dice.choice(["/", dice.choice(SIGN_IN_PATHS), dice.choice(shared)])
+
+
+TOPICS = (
+    "account app bank breach buy charger customers data email help history how-to id ios iphone login market news new "
+    "password pay phone price privacy review scam security service settings shares support test tips update wallet warns"
+).split()
+
+
+def page_about(brand, dice):
+    """An article, a discussion or a program: scam addresses are not the only ones that name a brand."""
+    words = [brand, *dice.sample(TOPICS, dice.randint(0, 4))]
+    dice.shuffle(words)
+    day = f"{dice.randint(2015, 2027)}/{dice.randint(1, 12):02}/{dice.randint(1, 28):02}"
+    title = dice.choice("-_").join(words)
+    places = ["/wiki/", f"/news/{day}/", f"/{day}/technology/", f"/questions/{dice.randint(1, 10**8)}/", "/r/", "/tag/"]
+    return dice.choice([dice.choice(places) + title, f"/{brand}/{dice.choice(TOPICS)}", f"/search?q={'+'.join(words)}"])
 
 
 def everyday_links(dice):
     """What people paste most, and the harmless list hardly has: well-known services, and machines close by."""
     for site in WELL_KNOWN_SITES:
-        for _ in range(4):
+        for _ in range(6):
             name = dice.choice(["", "www.", "www.", dice.choice(SUBDOMAINS) + "."])
-            yield "https://" + name + site + ordinary_path(dice)
+            about = page_about(dice.choice(WELL_KNOWN_SITES).split(".")[0], dice)
+            yield "https://" + name + site + (about if dice.random() < 0.35 else ordinary_path(dice))
     for _ in range(300):
         network = dice.choice(["192.168.{}.{}", "10.0.{}.{}", "172.16.{}.{}"])
         address = network.format(dice.randint(0, 3), dice.randint(1, 254))
         host = dice.choice([address, address, "localhost", "router.local", "printer.local", "nas.lan"])
         port, path = dice.choice(["", ":8080", ":3000"]), dice.choice(["/", "/admin", "/login", "/index.html"])
         yield "http://" + host + port + path
+
+
+def borrowed_names(links, dice):
+    """The name of a well-known site in front of another's, which some scams are and their list has too few of."""
+    for _ in range(1500):
+        site = dice.choice(links)[2]
+        front = dice.choice(["", "www.", dice.choice(SUBDOMAINS) + "."]) + dice.choice(WELL_KNOWN_SITES)
+        yield "https://" + front + dice.choice("..-") + site + dice.choice(["", "/", ordinary_path(dice)])
 
 
 def restyle(link, is_scam, site, dice):
@@ -332,17 +361,18 @@ def train(seed, links, tokenizer, vocabulary, report):
     model = UrlModel(vocabulary)
     average = copy.deepcopy(model)
     sizes = collections.Counter(site for _, _, site in links)
-    everyday = len(list(everyday_links(dice)))
+    invented = [0.0] * len(list(everyday_links(dice))) + [1.0] * len(list(borrowed_names(links, dice)))
     # A site with many addresses says its own thing only so often.
-    weights = torch.tensor([min(1, 3 / sizes[site]) for _, _, site in links] + [1.0] * everyday)
+    weights = torch.tensor([min(1, 3 / sizes[site]) for _, _, site in links] + [1.0] * len(invented))
     weights /= weights.mean()
-    labels = torch.tensor([float(is_scam) for _, is_scam, _ in links] + [0.0] * everyday)
+    labels = torch.tensor([float(is_scam) for _, is_scam, _ in links] + invented)
     optimizer = torch.optim.AdamW(model.parameters(), LEARNING_RATE, weight_decay=0.01)
     steps = EPOCHS * (len(labels) // BATCH + 2)
     schedule = torch.optim.lr_scheduler.OneCycleLR(optimizer, LEARNING_RATE, total_steps=steps, pct_start=0.15)
     for epoch in range(EPOCHS):
         model.train()
-        shown = [restyle(*link, dice) for link in links] + list(everyday_links(dice))
+        shown = [restyle(*link, dice) for link in links]
+        shown += [*everyday_links(dice), *borrowed_names(links, dice)]
         sequences = [tokenizer.encode(link) for link in shown]
         for chosen in batches(sequences, dice):
             ids, mask = as_batch([sequences[at] for at in chosen])

@@ -46,37 +46,30 @@ function Transfers({ files }: { files: FilesRuntime }) {
   const [showsHistory, setShowsHistory] = useState(false);
   const [filter, setFilter] = useState<HistoryFilter>('all');
   const history = { files, filter, onFilter: setFilter };
-  const compose = (
-    <div className="files-page__main">
-      <UiPageTitle
-        title={t('nav.files')}
-        onBack={() => selectPage('network')}
-        action={
-          <div className="files-page__actions">
-            {!isWide && (
-              <TkTextButton icon={HistoryIcon} onClick={() => setShowsHistory(true)}>
-                {t('files.history.link')}
-              </TkTextButton>
-            )}
-            <DriveButton files={files} />
-          </div>
-        }
-      />
-      <Compose files={files} />
-    </div>
-  );
   return (
     <div className={classNames('files-page app-fade-in', isWide && 'files-page--wide')}>
-      {isWide ? (
-        <>
-          {compose}
-          <TransferHistoryList {...history} />
-        </>
-      ) : (
-        <ViewStack top={showsHistory && <TransferHistoryList {...history} onBack={() => setShowsHistory(false)} />}>
-          {compose}
-        </ViewStack>
-      )}
+      <ViewStack
+        top={!isWide && showsHistory && <TransferHistoryList {...history} onBack={() => setShowsHistory(false)} />}
+      >
+        <div className="files-page__main">
+          <UiPageTitle
+            title={t('nav.files')}
+            onBack={() => selectPage('network')}
+            action={
+              <div className="files-page__actions">
+                {!isWide && (
+                  <TkTextButton icon={HistoryIcon} onClick={() => setShowsHistory(true)}>
+                    {t('files.history.link')}
+                  </TkTextButton>
+                )}
+                <DriveButton files={files} />
+              </div>
+            }
+          />
+          <Compose files={files} />
+        </div>
+      </ViewStack>
+      {isWide && <TransferHistoryList {...history} />}
     </div>
   );
 }

@@ -66,7 +66,7 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
       actions={
         <>
           <ModalButton onClick={decline}>{t('files.consent.no')}</ModalButton>
-          <ModalButton variant="primary" onClick={() => onAnswer(true, folder)}>
+          <ModalButton variant="primary" disabled={!folder} onClick={() => onAnswer(true, folder)}>
             {t('files.consent.yes')}
           </ModalButton>
         </>

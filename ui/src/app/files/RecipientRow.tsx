@@ -19,6 +19,9 @@ interface RecipientRowProps {
 export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowProps) {
   const { t } = useTranslation();
   const { name, direct, drive, group } = item;
+  // Of several who share a name, or one with several devices, the numbers change: the device tells them apart.
+  const device = direct && name !== direct.displayName && name !== direct.commonname && direct.commonname;
+  const detail = [direct?.email, device, drive?.group].filter(Boolean).join(' · ');
   return (
     <button
       type="button"
@@ -34,7 +37,7 @@ export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowP
           <strong>{name}</strong>
           {recent && <UiChip tone="cyan">{t('files.filter.recent')}</UiChip>}
         </span>
-        {drive?.group && <span className="tk-row__detail">{drive.group}</span>}
+        {detail && <span className="tk-row__detail">{detail}</span>}
         {group && <span className="tk-row__detail">{t('files.count.users', counted(group.count))}</span>}
       </span>
       {direct?.external && <UiChip>{t('files.compose.external')}</UiChip>}

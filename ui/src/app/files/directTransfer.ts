@@ -1,7 +1,7 @@
 /** Connects the rules of a file on its way out to the backend, the clock and the history. */
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
-import { toastStore } from '../kit/toast.ts';
+import { type ToastTone, toastStore } from '../kit/toast.ts';
 import { fetchEndpoint } from '../requests.ts';
 import { createStore, derive, follow, type Readable } from '../store.ts';
 import {
@@ -22,7 +22,10 @@ export interface DirectTransfer extends Readable<DirectTransferState> {
   start(): () => void;
 }
 
-export function createDirectTransfer(clock: Clock, showStatus: (text: string) => void): DirectTransfer {
+export function createDirectTransfer(
+  clock: Clock,
+  showStatus: (text: string, tone?: ToastTone) => void,
+): DirectTransfer {
   const store = createStore(NO_DIRECT_TRANSFER);
   let recordId = '';
 
@@ -35,7 +38,7 @@ export function createDirectTransfer(clock: Clock, showStatus: (text: string) =>
   function carryOut(effect: SendingEffect) {
     switch (effect.type) {
       case 'status':
-        return showStatus(effect.text);
+        return showStatus(effect.text, effect.tone);
       case 'notCancelled':
         return toastStore.show(t('files.notice.failed'), { tone: 'error' });
       case 'cancel': {

@@ -136,7 +136,8 @@ test('a file goes to the drive with everybody who may open it', async () => {
     driveUpload: { users: ['Ben'], isDone: true },
   });
 
-  fake.backend('/upload_file', () => failed(507, { error: 'Full' }));
+  // Some failures come as an ordinary answer.
+  fake.backend('/upload_file', { error: 'Full' });
   files.setSelectedFile(file());
   files.toggleUserSelection('Eve');
   await files.submit();

@@ -48,7 +48,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
 
   const account = () => accounts.getState().data.selectedAccount;
   const historyAccountKey = derive([accounts], () => transferAccountKey(account()));
-  const direct = createDirectTransfer(clock, (text) => outbox.showStatus(text));
+  const direct = createDirectTransfer(clock, (...status) => outbox.showStatus(...status));
   const nameOf = (senderId: string) => {
     const { directUsers, activeUsers } = recipients.getState();
     return lookupRecipientName(senderId, directUsers, activeUsers);

@@ -27,6 +27,8 @@ interface Surroundings {
 
 export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Surroundings): IncomingTransfer {
   const store = createStore(NOTHING_RECEIVED);
+  /** Another account may be selected by the time that the file is there. */
+  let askedAccountKey = '';
 
   function tell(event: ReceivingEvent) {
     const { state, effects } = reduceReceiving(store.getState(), event);
@@ -37,6 +39,7 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
   function carryOut(effect: ReceivingEffect) {
     switch (effect.type) {
       case 'answer':
+        askedAccountKey = historyAccountKey();
         return globalThis.desktopBridge?.send?.('qkd-prompt-response', effect.answer);
       case 'notCancelled':
         return toastStore.show(t('files.notice.failed'), { tone: 'error' });
@@ -49,7 +52,11 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
       }
       case 'record': {
         const peers = effect.record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
-        return void addTransferRecord(historyAccountKey(), { ...effect.record, peers, at: clock.now() });
+        return void addTransferRecord(askedAccountKey || historyAccountKey(), {
+          ...effect.record,
+          peers,
+          at: clock.now(),
+        });
       }
     }
   }

@@ -1,7 +1,7 @@
 /** The user's side of sending: what is chosen, who gets it, and the way out. */
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
-import { toastStore } from '../kit/toast.ts';
+import { type ToastTone, toastStore } from '../kit/toast.ts';
 import { createStore, type Readable } from '../store.ts';
 import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
 import type { StartupData } from '../vpn/startupData.ts';
@@ -60,7 +60,7 @@ export interface FilesActions {
 interface Outbox {
   compose: Readable<ComposeState>;
   actions: FilesActions;
-  showStatus(text: string): void;
+  showStatus(text: string, tone?: ToastTone): void;
   /** The user has come to the page. */
   arrive(): void;
   /** Lets go of those who are not listed any more. */
@@ -103,9 +103,9 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   const compose = createStore(EMPTY);
   const change = (changes: Partial<ComposeState>) => compose.setState({ ...compose.getState(), ...changes });
   /** What becomes of a file while its page is closed would otherwise pass without a word. */
-  const showStatus = (uploadStatus: string) => {
+  const showStatus = (uploadStatus: string, tone: ToastTone = 'info') => {
     change({ uploadStatus });
-    if (shownPage.getState() !== 'files') toastStore.show(uploadStatus, { tone: 'info' });
+    if (shownPage.getState() !== 'files') toastStore.show(uploadStatus, { tone });
   };
 
   function select(next: (selection: Selection, listed: RecipientsState) => Selection) {
@@ -157,6 +157,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     const { name: fileName, size: fileSize } = file;
     const { activeUsers } = recipients.getState();
     const { bootstrap } = startup.getState();
+    const accountKey = historyAccountKey.getState();
     const groups = [...selection.selectedGroups];
     const snapshot = { fileName, fileSize, users: [...selection.selectedUsers], groups };
     change({ driveUpload: { ...snapshot, isDone: false }, uploadStatus: t('files.submit.sending') });
@@ -168,7 +169,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       groups,
     }).catch(() => null);
     const isSent = message !== null;
-    addTransferRecord(historyAccountKey.getState(), {
+    addTransferRecord(accountKey, {
       kind: 'drive',
       outcome: isSent ? 'success' : 'failed',
       fileName,
@@ -178,7 +179,8 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       detail: isSent ? '' : t('files.failure.upload'),
     });
     change({ driveUpload: isSent ? { ...snapshot, isDone: true } : null });
-    showStatus(isSent ? message || t('files.notice.uploaded') : t('files.notice.failed'));
+    if (isSent) showStatus(message || t('files.notice.uploaded'), 'success');
+    else showStatus(t('files.notice.failed'), 'error');
     return isSent;
   }
 

@@ -1,5 +1,6 @@
 /** A file on its way to one colleague: what happens to it, and what follows from that. */
 import { t } from 'i18next';
+import type { ToastTone } from '../kit/toast.ts';
 import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
 import { progressAtStart, type TransferProgress } from './transferProgress.ts';
@@ -64,7 +65,7 @@ export type SendingEvent =
 
 export type SendingEffect =
   /** Tells the user below the file that is composed next. */
-  | { type: 'status'; text: string }
+  | { type: 'status'; text: string; tone?: ToastTone }
   /** Withdraws what is not accepted yet, or stops what is under way. */
   | { type: 'cancel'; startedAt: number; before: DirectTransferPhase }
   | { type: 'notCancelled' }
@@ -109,11 +110,12 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
     }
     case 'notOffered': {
       const { offer = null, reason: message = '' } = event;
-      if (!offer || !message) return become({ early: null }, { type: 'status', text: t('files.notice.failed') });
+      if (!offer || !message)
+        return become({ early: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
       const detail = t('files.failure.notStarted');
       return become(
         { ...NO_DIRECT_TRANSFER, phase: 'error', offer, message, detail },
-        { type: 'status', text: message },
+        { type: 'status', text: message, tone: 'error' },
       );
     }
     case 'line':
@@ -181,6 +183,7 @@ function failed(state: DirectTransferState, failure: TransferFailure): SendingSt
 }
 
 const OUTCOMES = { success: 'success', refused: 'refused', cancelled: 'cancelled', error: 'failed' } as const;
+const TONES = { success: 'success', refused: 'info', cancelled: 'info', error: 'error' } as const;
 
 interface Ending {
   message?: string;
@@ -194,7 +197,7 @@ function end(
   { message = '', detail = '', status }: Ending,
 ): SendingStep {
   const outcome = OUTCOMES[phase];
-  const effects: SendingEffect[] = [{ type: 'status', text: status }];
+  const effects: SendingEffect[] = [{ type: 'status', text: status, tone: TONES[phase] }];
   let { offer, recorded } = state;
   // The first end stands in the history; only a file that arrived after all corrects it.
   if (offer && recorded === 'nothing') {

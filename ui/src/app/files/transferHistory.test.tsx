@@ -79,6 +79,13 @@ test('the newest 200 are kept, and each can be put right', () => {
   expect(readTransferHistory(ANA)[0]).toMatchObject({ id, outcome: 'success', detail: '', fileName: 'plan.pdf' });
 });
 
+test('files for thousands leave room for other features', () => {
+  const peers = Array.from({ length: 5000 }, (_, number) => ({ name: `Person ${number}`, id: `LNX-${number}` }));
+  for (let at = 1; at <= 30; at += 1) addTransferRecord(ANA, record({ at, peers }));
+  expect(readTransferHistory(ANA)[0]).toMatchObject({ at: 30, peers: { length: 5000 } });
+  expect(localStorage.getItem(TRANSFER_HISTORY_KEY)?.length).toBeLessThan(1_000_000);
+});
+
 test('a view follows its account alone; a storage that refuses tells nobody', () => {
   addTransferRecord('other', record());
   const { result } = renderHook(() => useTransferHistory(ANA));

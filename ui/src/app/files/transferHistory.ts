@@ -12,6 +12,8 @@ import { plainText } from '../vpn/profileText.ts';
 export const TRANSFER_HISTORY_KEY = 'vxr.files.history.v1';
 export const TRANSFER_HISTORY_CHANGED_EVENT = 'vxr-transfer-history-changed';
 export const MAX_TRANSFER_RECORDS = 200;
+/** Characters. A file can go to thousands of people, and all features share the page's storage. */
+const LONGEST_HISTORY = 500_000;
 export const RECENT_TRANSFER_PEERS = 5;
 
 const KINDS = ['drive', 'sent', 'received'] as const;
@@ -102,7 +104,12 @@ export function addTransferRecord(accountKey: string, record: NewTransferRecord)
   const added = normalizeTransferRecord({ ...record, id: '' });
   if (!accountKey || !added) return '';
   const store = readTransferStore();
-  const list = [added, ...listIn(store, accountKey)].slice(0, MAX_TRANSFER_RECORDS);
+  let room = LONGEST_HISTORY;
+  const fits = (entry: unknown) => {
+    room -= JSON.stringify(entry).length;
+    return entry === added || room > 0;
+  };
+  const list = [added, ...listIn(store, accountKey)].slice(0, MAX_TRANSFER_RECORDS).filter(fits);
   writeTransferStore({ ...store, [accountKey]: list });
   return added.id;
 }

@@ -15,10 +15,11 @@ export function classifyTransferFailure(line: string): TransferFailure | null {
 
 export type SenderNews = 'accepted' | 'completed' | 'refused' | 'cancelled' | 'error' | 'unknown';
 
+/** What a line begins with counts before what stands in it: that may be the name of a file. */
 const SENDER_NEWS: [SenderNews, RegExp][] = [
   ['error', /^transfer[ _]error$/],
-  ['accepted', /^sending:|transfer accepted|_decision:y/],
   ['completed', /^finished sending |^true$/],
+  ['accepted', /^sending:|transfer accepted|_decision:y/],
   ['refused', /^refused$|transfer denied|transfer refused|_decision:n|:n:/],
   ['cancelled', /^aborted_by_(receiver|sender)/],
   ['error', /^error:/],

@@ -63,7 +63,9 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
     // What was dragged out of another program may lie on no disk.
     files: [path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) }],
   });
-  return String(asRecord(reply)?.message ?? '').trim();
+  const { message, error } = asRecord(reply) ?? {};
+  if (error) throw new Error(String(error));
+  return String(message ?? '').trim();
 }
 
 /** The backend's own words for a file that it does not send. */

@@ -54,6 +54,12 @@ test.each<[string, SendingEvent[], string, string[]]>([
     ['success: '],
   ],
   ['nobody answers', [offered, NO_ANSWER], 'error', [`failed: Ben didn't answer in time. ${DETAIL}`]],
+  [
+    'sent under a name that reads like an answer',
+    [offered, ACCEPTED, line('Finished sending transfer accepted.pdf')],
+    'success',
+    ['success: '],
+  ],
   ['refused after it was sent', [offered, SENT, line('refused')], 'refused', ['success: ']],
   [
     'sent although it was cancelled',

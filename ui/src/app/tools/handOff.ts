@@ -1,24 +1,27 @@
 /** Things on their way to a tool's screen, from outside the client or from another tool. */
+import { useEffect, useEffectEvent } from 'react';
 import { createStore, useStore } from '../store.ts';
-
-export interface HandOff {
-  value: string;
-  id: number;
-}
 
 /** One thing waits at a time; a newer one takes its place. */
 function createHandOff() {
-  const slot = createStore<HandOff | null>(null);
-  let lastId = 0;
+  const slot = createStore<{ value: string } | null>(null);
   return {
     request(value: string) {
-      if (value.trim()) slot.setState({ value: value.trim(), id: ++lastId });
+      if (value.trim()) slot.setState({ value: value.trim() });
     },
-    /** The screen has taken it; one that has come since stays. */
-    take(id: number) {
-      if (slot.getState()?.id === id) slot.setState(null);
+    /** Gives the screen what has come, and what comes while it is open, as soon as it is ready. */
+    useArrival(take: (value: string) => void, isReady = true) {
+      const pending = useStore(slot);
+      const takePending = useEffectEvent(() => {
+        if (!pending) return;
+        // One that has come since then stays.
+        if (slot.getState() === pending) slot.setState(null);
+        take(pending.value);
+      });
+      useEffect(() => {
+        if (pending && isReady) takePending();
+      }, [pending, isReady]);
     },
-    usePending: () => useStore(slot),
   };
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
 import { TkTabs } from '../../kit/tool/Choices.tsx';
@@ -35,16 +35,7 @@ export default function FileEncryptionTool({ onBack }: ToolScreenProps) {
     return encryption.close;
   }, [encryption]);
 
-  const pending = fileHandOff.usePending();
-  const isFree = !state.job;
-  const takePending = useEffectEvent(() => {
-    if (!pending) return;
-    fileHandOff.take(pending.id);
-    void encryption.load([pending.value], 'age');
-  });
-  useEffect(() => {
-    if (pending && isFree) takePending();
-  }, [pending, isFree]);
+  fileHandOff.useArrival((path) => void encryption.load([path], 'age'), !state.job);
 
   const { tab, source, result, error } = state;
   const part = { encryption, state };

@@ -10,3 +10,7 @@ export function quoted(value: string | number): string | number {
   const mayTurn = i18next.dir() === 'rtl' || /[^\0-\x7f]/.test(text);
   return mayTurn ? `\u2066${text}\u2069` : text;
 }
+
+/** For the texts of a finding. */
+export const quotedArgs = (args: Record<string, string | number>): Record<string, string | number> =>
+  Object.fromEntries(Object.entries(args).map(([name, value]) => [name, quoted(value)]));

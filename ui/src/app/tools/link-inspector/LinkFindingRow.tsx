@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { findingIcon } from '../findings/findingIcon.ts';
 import type { LinkFinding } from '../findings/findings.ts';
-import { quoted } from '../findings/quoted.ts';
+import { quotedArgs } from '../findings/quoted.ts';
 
 export function LinkFindingRow({ finding }: { finding: LinkFinding }) {
   const { t } = useTranslation();
   const { concern, icon, titleKey, detailKey } = finding;
-  const args = Object.fromEntries(Object.entries(finding.args).map(([name, value]) => [name, quoted(value)]));
+  const args = quotedArgs(finding.args);
   return (
     <FindingRow concern={concern} Icon={findingIcon(icon)} title={t(titleKey, args)} detail={t(detailKey, args)} />
   );

@@ -1,24 +1,41 @@
-import { type ClipboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ClipboardEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '../../externalLinks.ts';
-import { LinkInspectorIcon, PasteIcon } from '../../kit/icons.ts';
+import {
+  AppWindowIcon,
+  BadgeIcon,
+  LinkInspectorIcon,
+  MaskIcon,
+  MissingFolderIcon,
+  PasteIcon,
+  RedirectIcon,
+} from '../../kit/icons.ts';
 import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { useStore } from '../../store.ts';
+import { Explainers } from '../findings/Explainers.tsx';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
 import { SiteField } from '../findings/SiteField.tsx';
 import { linkHandOff } from '../handOff.ts';
 import { detectPlatform } from './detectPlatform.ts';
 import { createLinkInspector } from './inspection.ts';
-import { LinkExplainers } from './LinkExplainers.tsx';
 import { LinkFooter } from './LinkFooter.tsx';
 import { LinkResult } from './LinkResult.tsx';
 import { loadPublicSuffixList } from './loadPublicSuffixList.ts';
 import { ensureUrlScorer, scoreLink } from './model/modelScore.ts';
+import { pastedText, readPastedText } from './pastedText.ts';
 import { isRisky } from './verdict.ts';
 import './link-inspector.css';
+
+const LINK_EXPLAINERS = {
+  owner: BadgeIcon,
+  imitations: MaskIcon,
+  onward: RedirectIcon,
+  exists: MissingFolderIcon,
+  actions: AppWindowIcon,
+};
 
 /** Judges a pasted link, or the first one of a pasted message, without opening it. */
 export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProps) {
@@ -43,27 +60,17 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
     field.current?.focus();
   };
 
-  const pending = linkHandOff.usePending();
-  const takePending = useEffectEvent(() => {
-    if (!pending) return;
-    linkHandOff.take(pending.id);
+  linkHandOff.useArrival((link) => {
     field.current?.focus();
-    void inspect(pending.value);
+    void inspect(link);
   });
-  useEffect(() => {
-    if (pending) takePending();
-  }, [pending]);
 
-  const pasteFromClipboard = () =>
-    navigator.clipboard.readText().then(
-      (pasted) => inspect(inOneLine(pasted)),
-      () => field.current?.focus(),
-    );
+  const pasteFromClipboard = () => readPastedText().then(inspect, () => field.current?.focus());
   const pasteIntoField = (event: ClipboardEvent<HTMLInputElement>) => {
     event.preventDefault();
     const input = event.currentTarget;
     const { selectionStart, selectionEnd, value } = input;
-    const pasted = inOneLine(event.clipboardData.getData('text'));
+    const pasted = pastedText(event.clipboardData.getData('text'), event.clipboardData.getData('text/html'));
     input.setRangeText(pasted, selectionStart ?? value.length, selectionEnd ?? value.length, 'end');
     void inspect(input.value);
   };
@@ -104,7 +111,7 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
         <LinkResult key={id} report={report} inspection={inspection} onFollow={() => void inspector.follow()} />
       )}
       {!report && foundNothing && <TkNotice tone="info">{t('links.nothingFound')}</TkNotice>}
-      {!report && !foundNothing && <LinkExplainers />}
+      {!report && !foundNothing && <Explainers of="links" icons={LINK_EXPLAINERS} />}
       <PrivacyLine>{t('links.privacy')}</PrivacyLine>
     </TkTool>
   );
@@ -117,6 +124,3 @@ function openInspector() {
   const { lookUpLinkHost, followLink } = globalThis.desktopBridge ?? {};
   return createLinkInspector({ loadPublicSuffixList, scoreLink, lookUpLinkHost, followLink }, detectPlatform());
 }
-
-/** A field of one line would join the last word of a line with the first of the next. */
-const inOneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ');

@@ -29,7 +29,7 @@ export function LinkAddress({ report }: { report: LinkReport }) {
       )}
       {owner && <small>{t('links.address.ownerHint')}</small>}
       <p className="links-address__link">
-        <code dir="ltr">{shortened(link, 2000)}</code>
+        <code dir="ltr">{shortened(link, 2000).replace(/\p{Bidi_Control}/gu, encodeURIComponent)}</code>
       </p>
       {asciiHost && (
         <>

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import type { LinkTrail } from '../../../../../contract/index.ts';
+import type { LinkTrail, NameAnswer } from '../../../../../contract/index.ts';
 import { parsePublicSuffixList } from './engine/publicSuffixList.ts';
-import { createLinkInspector, type NameAnswer } from './inspection.ts';
+import { createLinkInspector } from './inspection.ts';
 import { isRisky, judgeInspection } from './verdict.ts';
 
 const list = parsePublicSuffixList('example\ncom\nly');

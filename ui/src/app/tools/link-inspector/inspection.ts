@@ -1,12 +1,10 @@
 /** One text under inspection: what its address says, then what the checks add that take their time. */
-import type { LinkTrail } from '../../../../../contract/index.ts';
+import type { LinkTrail, NameAnswer } from '../../../../../contract/index.ts';
 import { createStore } from '../../store.ts';
 import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
 import type { LinkPlatform } from './engine/path.ts';
 import type { PublicSuffixList } from './engine/publicSuffixList.ts';
 import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
-
-export type NameAnswer = 'found' | 'missing' | 'unknown';
 
 export interface LinkInspection {
   /** Grows with every inspection: what belongs to one ends with it. */

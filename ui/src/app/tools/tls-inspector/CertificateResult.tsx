@@ -5,7 +5,7 @@ import { TkPanel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { type Concern, highestConcern } from '../findings/findings.ts';
 import { LinkVerdictBanner, type VerdictTone } from '../findings/LinkVerdictBanner.tsx';
-import { quoted } from '../findings/quoted.ts';
+import { quotedArgs } from '../findings/quoted.ts';
 import { CertificateCard } from './CertificateCard.tsx';
 import { ChainOfTrust } from './ChainOfTrust.tsx';
 import { type CertificateFinding, certificateFindings } from './certificateFindings.ts';
@@ -42,7 +42,7 @@ export function CertificateResult({ report }: { report: TlsReport }) {
 
 function CertificateFindingRow({ id, concern, Icon, args }: CertificateFinding) {
   const { t } = useTranslation();
-  const words = Object.fromEntries(Object.entries(args).map(([name, value]) => [name, quoted(value)]));
+  const words = quotedArgs(args);
   return (
     <FindingRow
       concern={concern}

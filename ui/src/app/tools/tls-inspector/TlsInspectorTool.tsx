@@ -1,18 +1,20 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useFocusAfterWork } from '../../kit/cursor.ts';
-import { BadgeIcon, GlobeIcon } from '../../kit/icons.ts';
+import { BadgeIcon, CalendarIcon, GlobeIcon, LockIcon, SecurityIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { useStore } from '../../store.ts';
+import { Explainers } from '../findings/Explainers.tsx';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
 import { SiteField } from '../findings/SiteField.tsx';
 import { tlsHandOff } from '../handOff.ts';
 import { CertificateResult } from './CertificateResult.tsx';
 import { createTlsInspector } from './inspection.ts';
-import { TlsExplainers } from './TlsExplainers.tsx';
+
+const TLS_EXPLAINERS = { trust: SecurityIcon, checked: BadgeIcon, expiry: CalendarIcon, connection: LockIcon };
 
 /** Shows the certificate that a site answers with, and what to make of it. */
 export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
@@ -29,17 +31,11 @@ export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
     field.current?.focus();
   };
 
-  const pending = tlsHandOff.usePending();
-  const takePending = useEffectEvent(() => {
-    if (!pending) return;
-    tlsHandOff.take(pending.id);
+  tlsHandOff.useArrival((host) => {
     if (text) return;
-    setText(pending.value);
-    void inspector.inspect(pending.value);
+    setText(host);
+    void inspector.inspect(host);
   });
-  useEffect(() => {
-    if (pending) takePending();
-  }, [pending]);
 
   return (
     <TkTool className="tls-tool" header={<TkHeader onBack={onBack} />}>
@@ -58,7 +54,7 @@ export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
       </SiteField>
       {report && <CertificateResult key={id} report={report} />}
       {failure && <TkNotice key={id}>{t(`tls.failures.${failure}`)}</TkNotice>}
-      {!report && !failure && <TlsExplainers />}
+      {!report && !failure && <Explainers of="tls" icons={TLS_EXPLAINERS} />}
       <PrivacyLine>{t('tls.privacy')}</PrivacyLine>
     </TkTool>
   );

@@ -10,9 +10,9 @@ export interface AddressParts {
   pathPart: string;
 }
 
-/** `rest` begins with "//". */
+/** `rest` is what follows the colon of a link to a host. */
 export function splitAddress(scheme: string, rest: string): AddressParts {
-  // Browsers skip any further slashes before the host of a web address.
+  // Browsers read a web address with any number of slashes before its host.
   const address = rest.slice(isWebScheme(scheme) ? rest.search(/[^/\\]|$/) : 2);
   const authority = address.split(/[/?#\\]/, 1)[0] ?? '';
   const at = authority.lastIndexOf('@');

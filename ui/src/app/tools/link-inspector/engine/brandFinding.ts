@@ -60,8 +60,13 @@ interface Address {
   isSuspicious: boolean;
 }
 
-function readAddress({ owner, suffix }: OwnedSite, subdomains: readonly string[], pathPart: string): Address {
-  const ownerName = firstLabel(owner);
+/** They hold a brand's name by chance, or are one letter away from it. */
+const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf/g;
+const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
+
+function readAddress({ owner, suffix }: OwnedSite, labels: readonly string[], pathPart: string): Address {
+  const ownerName = withoutOrdinaryWords(firstLabel(owner));
+  const subdomains = labels.map(withoutOrdinaryWords);
   const ownerTokens = nameTokens(ownerName);
   const subdomainTokens = new Set(subdomains.flatMap(nameTokens));
   const words = pathWords(pathPart);
@@ -87,6 +92,7 @@ function readAddress({ owner, suffix }: OwnedSite, subdomains: readonly string[]
 
 /** The ways in which an address may borrow a brand's keyword, the most telling first. */
 function* imitations(brand: BrandRecord, keyword: string, address: Address): Generator<LinkFinding> {
+  if (brand.common && !address.isSuspicious) return;
   const { owner, ownerTokens } = address;
   const names = { brand: brand.name, owner };
   const strength: Concern = brand.common ? 'warning' : 'danger';
@@ -94,7 +100,7 @@ function* imitations(brand: BrandRecord, keyword: string, address: Address): Gen
   const isInFront =
     address.subdomainTokens.has(keyword) ||
     (isLong(keyword) && address.subdomains.some((label) => label.includes(keyword)));
-  if (isInFront && (!brand.common || address.isSuspicious)) {
+  if (isInFront) {
     const texts = { title: 'titleImitates', detail: 'detailImitates' } as const;
     yield linkFinding('brand', strength, 'drama', { ...texts, args: { ...names, keyword } });
   }

@@ -1,5 +1,6 @@
 /** Finds the links in what somebody pasted: one link, or a whole message. */
 import { BrandTable } from './brands.ts';
+import { FILE_LIKE_ENDINGS } from './endings.ts';
 import type { PublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme } from './schemes.ts';
 import { SHORTENER_HOSTS } from './shorteners.ts';
@@ -8,14 +9,19 @@ import { hasFewerGraphemes, isAll, isAlphabetic, isMixedCase } from './text.ts';
 const OPENING_MARKS = '([{<"\'\u00ab\u201c\u2018';
 const CLOSING_MARKS = '.,;:!?)]}>"\'\u00bb\u201d\u2019';
 
-/** In the order of the text, each once. */
+/** Each once, in the order of the text, but those without a scheme last. */
 export function extractLinks(text: string, list: PublicSuffixList): string[] {
-  const words = text.split(/[\s\x85]+/);
+  const words = splitWords(text);
   // Most words of a long message need no second look.
   const suspects = words.filter((word) => /[.:]/.test(word));
   const tokens = suspects.map(trimLinkToken).filter(Boolean);
   let links = tokens.filter(hasLinkScheme);
-  if (links.length === 0) links = findBareHosts(suspects.join(' '), tokens, list);
+  const bare = findBareHosts(
+    suspects.filter((word) => !hasLinkScheme(trimLinkToken(word))),
+    list,
+  );
+  // Beside a full link, "report.zip" is more likely a file.
+  links.push(...(links.length === 0 ? bare : bare.filter((link) => !isLikeFile(link))));
   if (links.length === 0 && tokens.length === 1) {
     const isAlone = words.filter(trimLinkToken).length === 1;
     links = isAlone ? tokens.filter(isLoneHostToken) : [];
@@ -23,6 +29,21 @@ export function extractLinks(text: string, list: PublicSuffixList): string[] {
   const seen = new Set<string>();
   return links.filter((link) => seen.size !== seen.add(link.normalize('NFC')).size);
 }
+
+/**
+ * Mail programs write a link as "your bank <https://...>", chats as "[your bank](https://...)". Where it leads goes
+ * before what it says.
+ */
+function splitWords(text: string): string[] {
+  const words = text.replace(/\]\((?=https?:)/gi, ' <').split(/[\s\x85]+|(?=<https?:)/i);
+  for (const [at, word] of words.entries()) {
+    if (at > 0 && /^<https?:/i.test(word)) words.splice(at - 1, 2, word, words[at - 1] ?? '');
+  }
+  return words;
+}
+
+const isLikeFile = (link: string): boolean =>
+  FILE_LIKE_ENDINGS.has(hostPart(link).split('.').at(-1)?.toLowerCase() ?? '');
 
 /** Takes off the brackets, quotes and stops that the sentence has put around a link, but none that belong to it. */
 function trimLinkToken(token: string): string {
@@ -45,11 +66,11 @@ function trimClosingMarks(token: string): string {
 const count = (text: string, character: string): number => text.split(character).length - 1;
 
 /** Site names without a scheme, such as "example.com/offer". */
-function findBareHosts(text: string, tokens: readonly string[], list: PublicSuffixList): string[] {
-  const links = scanBareDomains(text, list);
+function findBareHosts(words: readonly string[], list: PublicSuffixList): string[] {
+  const links = scanBareDomains(words.join(' '), list);
   const hosts = new Set(links.map((link) => hostPart(link).toLowerCase()));
   let found = links.join('\n').toLowerCase();
-  for (const token of tokens) {
+  for (const token of words.map(trimLinkToken)) {
     if (!isBareHostToken(token, list)) continue;
     const host = hostPart(token).toLowerCase();
     if (hosts.has(host) || found.includes(host)) continue;

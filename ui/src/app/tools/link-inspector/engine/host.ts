@@ -25,9 +25,15 @@ export function readHost(written: string): LinkHost {
     return { name: text, asciiName: text, rawLabels: [], labels: [], text, wasEncoded };
   }
   const rawLabels = text.split('.');
-  const labels = rawLabels.map((label) => decodePunycodeLabel(label) ?? label);
+  const labels = rawLabels.map(readLabel);
   const asciiName = labels.map(encodePunycodeLabel).join('.');
   return { name: labels.join('.'), asciiName, rawLabels, labels, text, wasEncoded };
+}
+
+/** One that would turn the letters around it another way stays in its "xn--" form. */
+function readLabel(written: string): string {
+  const label = decodePunycodeLabel(written) ?? written;
+  return /\p{Bidi_Control}/u.test(label) ? encodePunycodeLabel(label) : label;
 }
 
 /** Soft hyphens, joiners of words and the like. */

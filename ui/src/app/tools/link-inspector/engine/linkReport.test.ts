@@ -38,6 +38,16 @@ describe('the links of a text', () => {
     ['C:\\Windows note: host.example:80', []],
     ['mailto:a@b.example', ['mailto:a@b.example']],
     ['a@b.com_c@d.com, example.com', ['example.com']],
+    ['Pay at fee.top, see https://a.example', ['https://a.example', 'fee.top']],
+    ['See https://a.example and open report.zip', ['https://a.example']],
+    // Where a link leads comes before what it says.
+    ['https://a.example<https://b.example/x>.', ['https://b.example/x', 'https://a.example']],
+    [
+      '[https://a.example](https://b.example), my site <https://c.example>',
+      ['b', 'a', 'c'].map((name) => `https://${name}.example`),
+    ],
+    ['http:\\\\a@b.example', ['http:\\\\a@b.example']],
+    ['https://', []],
   ])('%s', (text, links) => expect(extractLinks(text, publicSuffixList)).toEqual(links));
 
   test('a paste of 100,000 characters takes no time to speak of, whatever it holds', () => {
@@ -51,6 +61,12 @@ describe('the links of a text', () => {
     // A picture takes 17 ms. The limit leaves room for a busy machine; what is quadratic takes minutes.
     expect(performance.now() - started).toBeLessThan(3000);
   });
+});
+
+test('a link that bears a warning goes before the real site that a scam names', () => {
+  const report = inspect('PayPal, https://www.paypal.com: pay at https://fee.example or paypal.evil.com');
+  expect(report).toMatchObject({ owner: 'evil.com', otherLinks: 2 });
+  expect(inspect('https://a.example http://b.example').owner).toBe('a.example');
 });
 
 describe('the parts of a link', () => {
@@ -78,6 +94,8 @@ describe('the parts of a link', () => {
     ['http://\\/bad.example', 'bad.example', null],
     ['https://bad\u00ad.ex\u2060ample', 'bad.example', null],
     ['https://𝐛𝐚𝐝.ⓔxample', 'bad.example', null],
+    ['https://\u202emoc.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
+    ['https://xn--moc-4q0a.lapyap.example/', 'xn--moc-4q0a.lapyap.example', null],
     ['https://bu\u0308cher.example/', 'bücher.example', 'xn--bcher-kva.example'],
   ])('%s leads to %s', (link, host, asciiHost) => expect(inspect(link)).toMatchObject({ host, asciiHost }));
 
@@ -107,6 +125,7 @@ describe('what a link does', () => {
     ['zoommtg://a.example', 'appScheme', 'notice title'],
     ['about:blank', 'appScheme', 'notice title'],
     ['javascript:alert(1)', 'script', 'danger title'],
+    ['javascript://a.example/%0aalert(1)', 'script', 'danger title'],
     ['data:text/html,x', 'data', 'danger title'],
     ['telprompt:123', 'tel', 'info title'],
     ['smsto:123', 'sms', 'info title'],
@@ -148,6 +167,10 @@ describe('whose site it is', () => {
     ['https://rnicrosoft.com', 'brand', 'danger titleLooksLike'],
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
+    ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
+    ['https://revolution.example.com', 'brand', undefined],
+    ['https://nos.nl', 'brand', undefined],
+    ['https://gis.example.com', 'brand', undefined],
     ['https://ups.a.example', 'brand', undefined],
     ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
     // Built like a scam site's name
@@ -161,6 +184,7 @@ describe('whose site it is', () => {
     ['https://xcvb.com', 'randomName', undefined],
     // Where it stands
     ['https://jane.github.io', 'platform', 'notice title'],
+    ['https://www.tax.service.gov.uk', 'platform', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
@@ -196,6 +220,10 @@ describe('links that pass on to others', () => {
     expect(report.destination).toMatchObject({ host: '1.2.3.4', verdict: 'danger' });
     expect(report.verdict).toBe('danger');
     expect(report.findings.find(({ id }) => id === 'passesOn')?.args).toEqual({ target: '1.2.3.4' });
+  });
+
+  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s is another site, too', (link) => {
+    expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
   });
 
   test('within one site nothing is passed on', () => {

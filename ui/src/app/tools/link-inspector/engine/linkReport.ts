@@ -6,7 +6,7 @@ import { type LinkHost, readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
 import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
-import { hasLinkScheme, isWebScheme, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
+import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
 import { readSite } from './site.ts';
 import { percentDecoded } from './text.ts';
 
@@ -45,11 +45,21 @@ interface InspectOptions {
   platform?: LinkPlatform;
 }
 
-/** Judges the first link of a text; null when it holds none. */
+/** More links than any honest message needs; each takes its time. */
+const MOST_JUDGED = 100;
+
+/**
+ * Judges the first link of a text; null when it holds none. One that bears a warning goes before it: scams like to name
+ * the real site, too.
+ */
 export function inspectLinkText(text: string, options: InspectOptions = {}): LinkReport | null {
   const { publicSuffixList = NO_RULES, platform = '' } = options;
-  const [first, ...others] = extractLinks(text, publicSuffixList);
-  return first === undefined ? null : analyseLink(first, others.length, 0, publicSuffixList, platform);
+  const links = extractLinks(text, publicSuffixList);
+  const reports = links
+    .slice(0, MOST_JUDGED)
+    .map((link) => analyseLink(link, links.length - 1, 0, publicSuffixList, platform));
+  const firstOf = (concern: Concern) => reports.find(({ verdict }) => verdict === concern);
+  return firstOf('danger') ?? firstOf('warning') ?? reports[0] ?? null;
 }
 
 /** `depth` is 0 for the link that the user gave. */
@@ -63,7 +73,7 @@ export function analyseLink(
   const link = hasLinkScheme(written) ? written : `https://${written}`;
   const scheme = link.slice(0, link.indexOf(':')).toLowerCase();
   const rest = link.slice(scheme.length + 1);
-  if (!rest.startsWith('//')) {
+  if (!leadsToHost(scheme, rest)) {
     const findings = nonWebSchemeFindings(scheme, rest);
     const openable = URL.canParse(link) ? link : null;
     return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable });

@@ -68,6 +68,8 @@ function programFinding(ending: string, platform: LinkPlatform): LinkFinding | n
 }
 
 const IGNORED_BY_BROWSERS = /[\t\n\r]/g;
+/** Where a page sends its visitor on, "//example.com" leads to another site as well, with slashes of either kind. */
+const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
 
 /** The link that this one carries in its query, and so may pass the visitor on to. */
 export function onwardLinkParameter(pathPart: string): string | null {
@@ -81,7 +83,7 @@ export function onwardLinkParameter(pathPart: string): string | null {
     const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
     // Often a link is encoded once more as it is passed on.
     const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
-    if (/^https?:\/\//i.test(value)) return value;
+    if (TO_ANOTHER_SITE.test(value)) return value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
   }
   return null;
 }

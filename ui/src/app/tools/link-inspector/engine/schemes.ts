@@ -16,15 +16,20 @@ const COIN_SCHEMES: ReadonlySet<string> = new Set([
 const WEB_SCHEMES: ReadonlySet<string> = new Set(['http', 'https']);
 export const isWebScheme = (scheme: string): boolean => WEB_SCHEMES.has(scheme);
 
+const isHostless = (scheme: string): boolean => NON_WEB_SCHEMES.has(scheme) || COIN_SCHEMES.has(scheme);
+/** Of web addresses browsers find the host behind any number of slashes, and behind none. */
+export const leadsToHost = (scheme: string, rest: string): boolean =>
+  isWebScheme(scheme) || (rest.startsWith('//') && !isHostless(scheme));
+
 /** Tells a link from a path on a drive, a host with its port, or a word before a colon. */
 export function hasLinkScheme(token: string): boolean {
-  const scheme = /^([a-z][a-z\d+.-]+):(\/\/)?/i.exec(token);
+  const scheme = /^([a-z][a-z\d+.-]+):/i.exec(token)?.[1]?.toLowerCase();
   if (!scheme) return false;
-  const name = scheme[1]?.toLowerCase() ?? '';
-  return scheme[2] !== undefined || NON_WEB_SCHEMES.has(name) || COIN_SCHEMES.has(name);
+  const rest = token.slice(scheme.length + 1);
+  return isWebScheme(scheme) ? /[^/\\]/.test(rest) : rest.startsWith('//') || isHostless(scheme);
 }
 
-/** For a link with "//" after its scheme. */
+/** For a link to a host. */
 export function schemeFindings(scheme: string): LinkFinding[] {
   switch (scheme) {
     case 'https':
@@ -44,8 +49,9 @@ export function schemeFindings(scheme: string): LinkFinding[] {
   }
 }
 
-/** For a link without "//"; `rest` is what follows the colon. */
-export function nonWebSchemeFindings(scheme: string, rest: string): LinkFinding[] {
+/** For a link to no host; `afterColon` may begin with slashes that mean nothing. */
+export function nonWebSchemeFindings(scheme: string, afterColon: string): LinkFinding[] {
+  const rest = afterColon.replace(/^\/\//, '');
   const args = { target: percentDecodeStrict(rest.split('?').find(Boolean) ?? rest) ?? rest };
   if (COIN_SCHEMES.has(scheme)) return [linkFinding('crypto', 'warning', 'bitcoin', { args })];
   switch (scheme) {

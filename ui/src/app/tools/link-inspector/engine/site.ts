@@ -77,9 +77,13 @@ function strangerFindings(
     const [concern, detail] = asksToSignIn ? (['warning', 'detailSignIn'] as const) : (['notice', 'detail'] as const);
     findings.push(linkFinding('randomName', concern, 'dice-5', { detail, args: { owner } }));
   }
-  if (isPrivate) findings.push(linkFinding('platform', 'notice', 'users', { args: { suffix, owner } }));
+  if (isPrivate && !isGovernment(suffix))
+    findings.push(linkFinding('platform', 'notice', 'users', { args: { suffix, owner } }));
   return findings;
 }
+
+/** Such as service.gov.uk: the list has them among the platforms, but not anyone can make a site there. */
+const isGovernment = (suffix: string): boolean => /(^|\.)(my)?gov\.[a-z]+$/.test(suffix);
 
 function endingFindings({ name, labels }: LinkHost): LinkFinding[] {
   const ending = labels.at(-1) ?? '';

@@ -35,9 +35,13 @@ export function percentDecodeStrict(text: string): string | null {
 }
 export const percentDecoded = (text: string): string => percentDecodeStrict(text) ?? text;
 
-/** The words of an address' path and query, in lower case. */
+/** Such as "/how-to-reset-your-password": what an article is about says nothing of what its page asks for. */
+const TITLE = /\/[\p{L}\p{M}\p{N}]+(?:[-_][\p{L}\p{M}\p{N}]+){4,}(?=$|[/.?#])/gu;
+
+/** The words of an address' path and query, in lower case; but for titles. */
 export const pathWords = (pathPart: string): string[] =>
   percentDecoded(pathPart)
+    .replace(TITLE, '/')
     .toLowerCase()
     .split(/[^\p{L}\p{M}\p{N}]+/u)
     .filter(Boolean);
