@@ -1,4 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import english from '../../../../locales/en.json';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAlerts } from './securityAlerts.ts';
@@ -6,6 +8,7 @@ import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAler
 let fake: FakeBridge;
 let clock: FakeClock;
 let alerts: SecurityAlerts;
+beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
 beforeEach(() => {
   fake = createFakeBridge();
   clock = createFakeClock();
