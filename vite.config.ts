@@ -2,7 +2,7 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { contentPolicy } from './dev/contentPolicy.ts';
 
-/** The page bundle. Windows open it from the file system, so every address in it is relative. */
+/** The page bundle. Windows open it from the file system, so all addresses in it are relative. */
 export default defineConfig({
   root: 'ui',
   base: './',
@@ -10,7 +10,7 @@ export default defineConfig({
   build: { target: 'chrome140', outDir: 'dist', emptyOutDir: true, modulePreload: { polyfill: false } },
   test: {
     root: '.',
-    // Tests see no styles, except the one that measures the contrast of the colours.
+    // Tests ignore styles, except for the one that measures the contrast of colours.
     css: { include: /tokens\.css/ },
     projects: [
       {
@@ -24,7 +24,7 @@ export default defineConfig({
       { extends: true, test: { name: 'pages', include: ['ui/**/*.test.tsx'], environment: 'happy-dom' } },
       {
         extends: true,
-        // Real windows on a virtual display, one file after the other: they share the screen.
+        // Tests with real windows on a virtual display. They run one after the other because they share the screen.
         test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false, testTimeout: 60_000 },
       },
     ],

@@ -1,7 +1,7 @@
 /** Account data that the host reads from disk for the pages. */
 
 export interface AppFeatureOverrides {
-  /** This computer's own choice; null leaves it to the build. */
+  /** The setting of this computer; null if the build's default applies. */
   requireAccount: boolean | null;
   /** The backend's store holds an active account. */
   accountOnDisk: boolean;

@@ -1,6 +1,6 @@
-/** What the backend and its pushes carry between host and pages. */
+/** Types for the backend's requests, answers and pushes. */
 
-/** Every payload that the host builds is stamped with the time, in milliseconds since the epoch. */
+/** Payloads from the host have a time stamp, in milliseconds since the epoch. */
 export interface Stamped {
   ts: number;
 }
@@ -18,7 +18,7 @@ export interface UploadFilePart {
   data: string;
 }
 
-/** A file that the host reads from the disk and sends on piece by piece: no text of a page can hold a large one. */
+/** A file that the host reads from disk and streams to the backend: a large one does not fit into a page's string. */
 export interface LocalFilePart extends Omit<UploadFilePart, 'data'> {
   path: string;
 }
@@ -39,22 +39,22 @@ export interface EndpointResponse {
   ok: boolean;
   status: number;
   headers?: Record<string, string>;
-  /** How `body` is to be read: "json", "text", or another kind such as "base64". */
+  /** The encoding of `body`: "json", "text", or another one such as "base64". */
   body_type: string;
   body: unknown;
   error?: string | null;
 }
 
-/** The backend bridge started over; every call that was under way has failed. */
+/** The backend bridge was reset; every pending call has failed. */
 export interface BackendResetEvent extends Stamped {
   reason: string;
 }
 
-/** The backend stopped by itself. */
+/** The backend exited unexpectedly. */
 export interface BackendStopNotice extends Stamped {
   summary: string;
   request: string;
-  /** False once the host has given up restarting it by itself. */
+  /** False once the host has given up restarting it automatically. */
   willRetry: boolean;
 }
 
@@ -65,7 +65,7 @@ export interface AuthStartedEvent {
   requestId?: number;
 }
 
-/** The outcome of a directory sign-in, as the backend words it. */
+/** The outcome of a directory sign-in, in the backend's format. */
 export interface AuthResultPayload {
   auth_page?: string;
   auth_provider?: string;
@@ -79,13 +79,13 @@ export interface AuthResultPayload {
 }
 
 /**
- * The push channel `vpn-status` carries three things, told apart by their keys: the tunnel's state,
- * a question about an incoming file, and the withdrawal of such a question.
+ * The push channel `vpn-status` carries three kinds of messages, which differ in their keys: the tunnel's state, a
+ * question about an incoming file, and the withdrawal of such a question.
  */
 export type VpnStatusEvent = VpnStateEvent | QkdQuestionEvent | QkdQuestionClosedEvent;
 export interface VpnStateEvent extends FromSocket {
   state: string;
-  /** The backend ended the attempt as failed. */
+  /** The backend aborted the attempt. */
   abort: boolean;
   reason: string;
 }
@@ -97,7 +97,7 @@ export interface QkdQuestionClosedEvent extends FromSocket {
   closed_prompt: string;
 }
 
-/** Bytes through the tunnel since it came up. */
+/** Bytes sent through the tunnel since it came up. */
 export interface VpnTrafficEvent extends FromSocket {
   totalUpload: number;
   totalDownload: number;
@@ -140,7 +140,7 @@ export interface RdpSessionEvent extends FromSocket {
 export interface RdpPolicyEvent extends FromSocket {
   blocked: boolean;
   state: string;
-  /** Absent when the backend did not say: the last known rule for terminals stands. */
+  /** Absent when the backend did not say; the last known rule for terminals then still applies. */
   terminal_blocked?: boolean;
   terminal_state: string;
 }
@@ -188,6 +188,6 @@ export interface QkdProgressEvent extends Stamped {
 export interface QkdPromptResponse {
   decision: 'Y' | 'N';
   save_path: string;
-  /** The question that it answers, as it was asked. */
+  /** The exact text of the question that it answers. */
   promptText: string;
 }

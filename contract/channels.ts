@@ -1,9 +1,9 @@
 /**
- * Every message between the host and its pages, in one table.
+ * All messages between the host and its pages.
  *
- * Pages see `desktopBridge`, whose members are listed here with the channel behind each. Both ends
- * are derived from this table: the page's object (`DesktopBridge`), the handlers that the host must
- * supply (`RequestHandlers`, `MessageHandlers`) and the payloads that it may push (`PushPayloads`).
+ * Pages use the object `desktopBridge`, whose members are listed here with their channels. The types of both ends are
+ * derived from these tables: the page's object (`DesktopBridge`), the handlers that the host has to implement
+ * (`RequestHandlers`, `MessageHandlers`), and the payloads that it can push (`PushPayloads`).
  */
 import type {
   AccountIconReply,
@@ -54,9 +54,9 @@ import type {
   TrayModel,
   WidgetDataClearedEvent,
 } from './desktop.ts';
+import type { FileCryptoWork } from './endpoints/fileEncryption.ts';
 import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
-  FileCryptoStartOptions,
   HashFileOptions,
   HashFileReply,
   HashProgressEvent,
@@ -79,26 +79,26 @@ import type {
 
 type Shape = (...args: never[]) => unknown;
 
-/** A page asks, the host answers: the member returns a promise of the answer. */
+/** A page asks and the host answers: the member returns a promise of the answer. */
 interface Request<C extends string, F extends Shape> {
   readonly kind: 'request';
   readonly channel: C;
   readonly shape?: F;
 }
-/** A page tells the host something; nothing comes back. */
+/** A page tells the host something, without an answer. */
 interface Message<C extends string, F extends Shape> {
   readonly kind: 'message';
   readonly channel: C;
   readonly shape?: F;
 }
-/** A page listens to what the host pushes; the member returns the function that ends it. */
+/** A page listens to what the host pushes; the member returns a function that unsubscribes. */
 interface Listener<C extends string, P> {
   readonly kind: 'listener';
   readonly channel: C;
   readonly payload?: P;
 }
 
-// `of` and `payload` carry a type and no value, so that a row names its channel once.
+// `of` and `payload` carry a type but no value, so that each row names its channel only once.
 const of = <F extends Shape>(): F | undefined => undefined;
 const payload = <P>(): P | undefined => undefined;
 const request = <C extends string, F extends Shape>(channel: C, _shape: F | undefined): Request<C, F> => ({
@@ -114,7 +114,7 @@ const listener = <C extends string, P>(channel: C, _payload: P | undefined): Lis
   channel,
 });
 
-/** The members of `desktopBridge` that have a channel of their own. */
+/** The members of `desktopBridge`, each with its channel. */
 export const bridgeMembers = {
   // The backend
   requestEndpoint: request('request-endpoint', of<(request?: EndpointRequest) => EndpointResponse>()),
@@ -123,7 +123,7 @@ export const bridgeMembers = {
   startAdAuth: message('trigger-ad-auth', of<() => void>()),
   getSecret: request('get-secret', of<() => string>()),
   getPort: request('get-port', of<() => number>()),
-  /** Whether what a page stores now reaches the disk. */
+  /** Whether there is room on the disk for what pages store. */
   hasStorageRoom: request('has-storage-room', of<() => boolean>()),
   getToolPassPhrase: request('get-tool-pass-phrase', of<() => string>()),
 
@@ -174,7 +174,7 @@ export const bridgeMembers = {
   toolsOpenFile: request('tools-open-file', of<(path: string) => string>()),
   toolsShowInFolder: request('tools-show-in-folder', of<(path: string) => boolean>()),
   fileCryptoInspect: request('tools-file-crypto-inspect', of<(path: string) => ToolReport>()),
-  fileCryptoStart: request('tools-file-crypto-start', of<(options: FileCryptoStartOptions) => ToolReport>()),
+  fileCryptoStart: request('tools-file-crypto-start', of<(options: FileCryptoWork) => ToolReport>()),
   fileCryptoProgress: request('tools-file-crypto-progress', of<(jobId: string) => ToolReport>()),
   fileCryptoCancel: request('tools-file-crypto-cancel', of<(jobId: string) => ToolReport>()),
   imagesToPdf: request('tools-images-to-pdf', of<(options: ImagesToPdfOptions) => ImagesToPdfReply>()),
@@ -214,7 +214,7 @@ export const bridgeMembers = {
   ),
 } as const;
 
-/** The members of `desktopBridge.oscreenCapture`, the hidden capture window's own group. */
+/** The members of `desktopBridge.oscreenCapture`, which only the hidden capture page uses. */
 export const captureMembers = {
   ready: request('oscreen-capture-ready', of<(sessionId: string) => boolean>()),
   getSource: request('oscreen-capture-source', of<(sessionId: string) => string | { reason: string } | null>()),
@@ -231,7 +231,6 @@ interface SentMessages {
   /** What the host says by itself, in the user's language, by the English text. */
   'host-words': (words: Record<string, string>) => void;
   'show-main-page': (page: string) => void;
-  'close-main-window': () => void;
   'report-connection-state': (tone: string) => void;
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
@@ -239,7 +238,7 @@ interface SentMessages {
   'session-frames-taken': (taken: FramesTaken) => void;
 }
 
-/** What pages hear through `desktopBridge.on`, beside the channels of the named listeners. */
+/** What pages hear through `desktopBridge.on`, in addition to the channels of the named listeners. */
 interface OtherPushes {
   'vpn-status': VpnStatusEvent;
   'vpn-traffic': VpnTrafficEvent;
@@ -270,7 +269,7 @@ interface OtherPushes {
   'oscreen-capture-control': OScreenControlMessage;
 }
 
-// ---- What follows is derived from the table. ----
+// ---- Types derived from the tables above ----
 
 type Members = typeof bridgeMembers & {
   [M in keyof typeof captureMembers as `capture.${M}`]: (typeof captureMembers)[M];
@@ -292,7 +291,7 @@ export type RequestChannel = keyof RequestShapes;
 export type MessageChannel = keyof MessageShapes;
 export type PushChannel = keyof PushPayloads;
 
-/** The host's side: what `From` (the sending window) asks, a handler answers. */
+/** The host's side: a handler for each channel, called with the sending window (`From`). */
 export type RequestHandlers<From> = {
   [C in RequestChannel]: (
     from: From,
@@ -311,12 +310,12 @@ type MemberFunction<R> = R extends { kind: 'request' }
       ? (callback: (payload: P) => void) => () => void
       : never;
 
-/** The page's side: the object that every app page finds as `window.desktopBridge`. */
+/** The page's side: the type of `window.desktopBridge`. */
 export type DesktopBridge = { [M in keyof typeof bridgeMembers]: MemberFunction<(typeof bridgeMembers)[M]> } & {
-  /** The path of a file that was chosen or dropped; empty for anything that lies on no disk. */
+  /** The path of a chosen or dropped file; empty for anything that is not on disk. */
   getPathForFile(file: unknown): string;
   isIpcAvailable(): boolean;
-  /** Addresses that this installation opens in the browser. */
+  /** Web addresses that this installation opens in the browser. */
   readonly externalLinks: ExternalLinks;
   send<C extends MessageChannel>(channel: C, ...data: Parameters<MessageShapes[C]>): void;
   on<C extends PushChannel>(channel: C, callback: (payload: PushPayloads[C]) => void): () => void;

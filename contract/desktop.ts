@@ -1,14 +1,14 @@
-/** Records about windows, the tray, files and the look of the client. */
+/** Types for windows, the tray, files and the appearance of the client. */
 import type { Stamped } from './backend.ts';
 
-/** Raised in a page that the browser had opened before the host could lay `desktopBridge` into it. */
+/** The event that announces `desktopBridge` to a page that was already open when the host installed it. */
 export const BRIDGE_ARRIVAL = 'desktop-bridge';
 
 export const APPEARANCES = ['system', 'dark', 'light'] as const;
 export type AppearanceMode = (typeof APPEARANCES)[number];
 export interface AppearanceState {
   appearance: AppearanceMode;
-  /** What the mode comes to under the desktop's theme. */
+  /** The actual appearance, with "system" resolved by the desktop's theme. */
   resolved: 'dark' | 'light';
 }
 
@@ -51,7 +51,7 @@ export interface ConnectionStateEvent extends Stamped {
   state: ConnectionTone;
 }
 
-/** The tray menu's content, in the user's words. */
+/** The tray menu's content, in the user's language. */
 export interface TrayModel {
   connection: {
     tone: VpnShellState;
@@ -63,7 +63,7 @@ export interface TrayModel {
   labels: { tools: string; open: string; quit: string };
 }
 
-/** A click in the tray menu, for the main window's page to carry out. */
+/** A click in the tray menu, which the main window's page carries out. */
 export type TrayAction =
   | { type: 'toggle-connection' | 'open-accounts' | 'run-security' | 'show-security' }
   | { type: 'open-tool'; id: string };
@@ -80,7 +80,7 @@ export interface WidgetDataClearedEvent extends Stamped {
   widgetId: string;
 }
 
-/** Pages on the web that the client leads to; an installation sets their addresses. */
+/** Web pages that the client links to; the installation's settings provide the addresses. */
 export const EXTERNAL_LINK_KEYS = [
   'PASSWORD_VAULT_EXTENSION',
   'PRIVACY_POLICY',

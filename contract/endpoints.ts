@@ -1,13 +1,13 @@
 /**
- * Every call that the backend answers, in one table: a file in `endpoints/` for each feature.
+ * All calls that the backend answers. Each feature has a file in `endpoints/`.
  *
- * A call is named by its method and path, followed by what is sent along and what comes back:
+ * A call is named by its method and path, followed by its arguments and its answer:
  *
  *   'POST /select_gateway': (sent: { json: AccountKey & { gateway: string } }) => void;
  *
- * What has no path is an action of the backend, which only the host asks for. Both ends are derived from
- * this table: the ways to call (`fetchEndpoint` and its kin in the pages, `callBackend` in the host) and
- * the routes that the simulated backend must have.
+ * Calls without a path are actions of the backend that only the host uses. The functions that make calls (such as
+ * `fetchEndpoint` in the pages and `callBackend` in the host) take their types from these tables, and so do the routes
+ * of the simulated backend.
  */
 import type { AccountCalls } from './endpoints/accounts.ts';
 import type { FileEncryptionCalls } from './endpoints/fileEncryption.ts';
@@ -45,12 +45,12 @@ export interface BackendCalls
 export type BackendCall = keyof BackendCalls;
 export type Endpoint = Extract<BackendCall, `${string} /${string}`>;
 
-/** What is sent along with a call: nothing, or one object. */
+/** The arguments of a call: none, or one object. */
 export type Sent<Call extends BackendCall> = Parameters<BackendCalls[Call]>;
 
-/** An answer as it arrives: its fields have known names, but anything may be in them. */
+/** An answer before validation: its fields have known names, but may hold anything. */
 export type Unread<Answer> = { [Field in keyof Answer | 'error' | 'message']?: unknown };
 export type AnswerTo<Call extends BackendCall> = Unread<ReturnType<BackendCalls[Call]>>;
 
-/** Pages send the shared secret with every call but those of the tools and of remote sessions. */
+/** Pages send the shared secret with every call except those of the tools and of remote sessions. */
 export const carriesSecret = (path: string): boolean => !/^\/(widgets|posture|rdp|term)\//.test(path);

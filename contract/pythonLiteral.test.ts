@@ -21,7 +21,7 @@ test.each<[string, unknown]>([
   expect(parsePipePayload(line)).toEqual(value);
 });
 
-test('a text cannot add fields of its own', () => {
+test('a text cannot inject fields', () => {
   const message = `{'file': '", "checkvpnstatus": "connected", "x": "'}`;
   expect(parsePipePayload(message)).toEqual({ file: '", "checkvpnstatus": "connected", "x": "' });
   const proto = parsePipePayload("{'__proto__': {'admin': True}}") as { admin?: boolean };

@@ -1,8 +1,8 @@
 /**
- * Reads a line that the backend pushed: JSON, or the text that Python's `repr` gives for a dict.
+ * Parses a line that the backend pushed: either JSON or the `repr` of a Python dict.
  *
- * Swapping the quotes and parsing the result as JSON would lose every text with an apostrophe, and
- * would let a text close its own string and add fields; so the literal is read for what it is.
+ * The latter needs a parser of its own. Replacing the quotes and parsing the result as JSON would fail for texts with
+ * apostrophes, and would allow a text to inject fields.
  */
 export function parsePipePayload(line: string): unknown {
   const text = line.trim();
@@ -14,8 +14,8 @@ export function parsePipePayload(line: string): unknown {
   }
 }
 
-/** The literal's value; null for anything that JSON could not hold either (tuples, inf, nan, bytes). */
-export function parsePythonLiteral(text: string): unknown {
+/** The literal's value; null for anything that JSON cannot represent (tuples, inf, nan, bytes). */
+function parsePythonLiteral(text: string): unknown {
   try {
     return new LiteralReader(text).read();
   } catch {
@@ -110,7 +110,7 @@ class LiteralReader {
     this.at += 2;
     if (Object.hasOwn(SIMPLE_ESCAPES, kind)) return SIMPLE_ESCAPES[kind] as string;
     const length = HEX_ESCAPE_LENGTHS[kind];
-    if (!length) return `\\${kind}`; // Python keeps the backslash of an escape that it does not know.
+    if (!length) return `\\${kind}`; // Python keeps the backslash of an unknown escape.
     const digits = this.text.slice(this.at, this.at + length);
     if (!/^[\da-fA-F]+$/.test(digits) || digits.length !== length) this.fail();
     this.at += length;

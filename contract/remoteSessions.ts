@@ -1,6 +1,6 @@
-/** What the windows of remote sessions show: another computer's screen or terminal, or this one's for another. */
+/** Messages of remote sessions: another computer's screen or terminal, and this computer's own screen. */
 
-/** In a remote-desktop viewer's window, on `rdp-frame`. Pixels are RGBA, row by row from the top. */
+/** Sent to a remote-desktop window on `rdp-frame`. Pixels are RGBA, row by row from the top. */
 export type RdpFrameMessage = { sessionId: string } & (
   | { type: 'resize'; w: number; h: number }
   | { type: 'rect'; x: number; y: number; w: number; h: number; pixels: Uint8Array }
@@ -21,7 +21,7 @@ export type RdpFrameMessage = { sessionId: string } & (
   | { type: 'notice'; code?: unknown; value?: unknown; input?: unknown; detail?: unknown }
 );
 
-/** In a remote terminal's window, on `term-frame`. */
+/** Sent to a remote terminal's window on `term-frame`. */
 export type TermFrameMessage = { sessionId: string } & (
   | { type: 'ready'; shell: string; cols: unknown; rows: unknown }
   | { type: 'data'; bytes: Uint8Array }
@@ -31,15 +31,15 @@ export type TermFrameMessage = { sessionId: string } & (
   | { type: 'closed' }
 );
 
-/** What the viewer of this computer's screen says to its capture. */
+/** What the viewer of this computer's screen sends to the page that captures it. */
 export type OScreenControlMessage = { sessionId: string } & ({ type: 'ack'; seq: number } | { type: 'keyframe' });
 
-/** A viewer's page tells how far it has come, so that no more is sent than it can take. */
+/** Flow control: a viewer's page reports how many messages it has processed. */
 export interface FramesTaken {
   sessionId: string;
-  /** So many messages are done with. 0: the page has begun to listen and knows of nothing yet. */
+  /** The number of messages processed since the last report; 0 means that the page has just started to listen. */
   count: number;
 }
 
-/** The source of a capture where the desktop asks its user what to share. */
+/** The source of a capture on desktops that ask the user what to share. */
 export const CHOSEN_BY_USER = 'chosen by the user';

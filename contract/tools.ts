@@ -1,8 +1,7 @@
-/** Records of the security tools, the reminders and the assistant. */
+/** Types for the security tools, the reminders and the assistant. */
 import type { FileFilter } from './desktop.ts';
-import type { FileCryptoMode } from './endpoints/fileEncryption.ts';
 
-/** Every table of tools has it as its key, so that a tool which is missing in one of them does not compile. */
+/** Every table of tools is keyed by it, so that a tool missing from one of them is a type error. */
 export type ToolId =
   | 'password-vault'
   | 'secure-notes'
@@ -17,31 +16,31 @@ export type ToolId =
   | 'tls-inspector'
   | 'network-diagnostics';
 
-/** An answer whose further fields belong to the tool that asked. */
+/** An answer with fields that depend on the tool. */
 export type ToolReport = Record<string, unknown>;
 
-/** Where a link's server sends whoever follows it. */
+/** The redirects behind a link. */
 export interface LinkTrail {
-  /** The link itself, and each address that it was sent on to. */
+  /** The link itself, followed by each address that it redirects to. */
   hops: string[];
-  /** The last address need not be the end. */
+  /** There may be further redirects after the last address. */
   incomplete: boolean;
 }
-/** Whether a site's name exists. */
+/** Whether a host name exists. */
 export type NameAnswer = 'found' | 'missing' | 'unknown';
 
 export interface CertificateSummary {
-  /** Of whom or what it was made out to. */
+  /** The name of its owner. */
   displayName: string;
-  /** Empty when it names none; so are the other texts. */
+  /** Empty when missing, like the other strings. */
   subjectOrganisation: string;
   issuerName: string;
   issuerOrganisation: string;
   /** In milliseconds. */
   notAfter: number | null;
-  /** The sites that it is good for. */
+  /** The host names that it is valid for. */
   names: string[];
-  /** What the authority checked of the owner. */
+  /** How thoroughly the authority checked the owner. */
   validation: 'extended' | 'organisation' | 'domain' | 'unknown';
   signature: string;
   key: string;
@@ -52,9 +51,9 @@ export interface CertificateSummary {
 export interface TlsReport {
   host: string;
   port: number;
-  /** By this computer. */
+  /** Whether this computer trusts the certificate. */
   trusted: boolean;
-  /** The code of what is wrong with it; empty when it is trusted. */
+  /** The error code of the verification; empty when the certificate is trusted. */
   problem: string;
   version: string;
   /** The site's own certificate first; never empty. */
@@ -65,9 +64,9 @@ export type TlsAnswer = { ok: true; report: TlsReport } | { ok: false; failure: 
 
 export type NetworkTestId =
   'connection' | 'lookups' | 'honestAnswers' | 'roundTrip' | 'secureConnections' | 'plainTraffic' | 'proxy' | 'server';
-/** They need no reference site, which an installation may lack. */
+/** They work without a reference site, which an installation may not have. */
 export const TESTS_WITHOUT_SITE: readonly NetworkTestId[] = ['connection', 'server'];
-/** What a test found; the fields beside the status are its own. */
+/** The result of a test; apart from the status, each test has fields of its own. */
 export interface NetworkTestResult {
   /** `info` says nothing about the connection. */
   status: 'passed' | 'notice' | 'warning' | 'failed' | 'info';
@@ -77,18 +76,18 @@ export interface NetworkTestResult {
   vpn?: boolean;
   ms?: number;
   steady?: boolean;
-  /** The reference site's host name; of "serverInfo" empty when the installation has none. */
+  /** The reference site's host name; "serverInfo" returns an empty one when the installation has none. */
   site?: string;
-  /** Something answered, but with a certificate that this computer does not trust. */
+  /** A server answered, but with a certificate that this computer does not trust. */
   reached?: boolean;
   version?: string;
-  /** Where somebody on the way led the request; empty when they answered it themselves. */
+  /** Where the request was redirected by somebody in between; empty when they answered it themselves. */
   redirectedTo?: string;
   untested?: boolean;
   /** A proxy's host and port. */
   server?: string;
   unknown?: boolean;
-  /** The host name of the company's server; empty without one. */
+  /** The host name of the company's server; empty without an account. */
   host?: string;
 }
 
@@ -99,14 +98,6 @@ export interface PickFolderOptions {
 export interface PickFilesOptions extends PickFolderOptions {
   multiple?: boolean;
   filters?: FileFilter[];
-}
-
-export interface FileCryptoStartOptions {
-  mode: FileCryptoMode;
-  path: string;
-  passphrase: string;
-  /** Null leaves it to the backend. */
-  outputFolder: string | null;
 }
 
 export interface ImagesToPdfOptions {
@@ -148,11 +139,11 @@ export interface ZivraModel {
   id: string;
   label: string;
 }
-/** A provider of models that the company has. */
+/** A provider of models that the company uses. */
 export interface ZivraConnection extends ZivraModel {
   models: ZivraModel[];
 }
-/** What a page may know of the assistant's availability; never its token. */
+/** Whether the assistant is available. It never contains the token. */
 export interface ZivraAccessState {
   accountKey: string;
   accountKnown: boolean;
@@ -169,13 +160,13 @@ export interface ZivraMessage {
   role: 'user' | 'assistant';
   content: string;
 }
-/** One turn of a conversation, with all that was said before it. */
+/** A question to the assistant, with the conversation so far. */
 export interface ZivraChatRequest {
   messages: ZivraMessage[];
   connectionId: string;
   modelId: string;
 }
-/** What the company's server sent; anything may be in `data`. */
+/** An event from the company's server; `data` has not been validated. */
 export interface ZivraEvent {
   event: string;
   data: unknown;

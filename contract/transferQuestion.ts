@@ -1,4 +1,4 @@
-/** How the backend asks whether a colleague's file may come: "From: DEVICE, File: NAME, Size: BYTES". */
+/** The backend's question about an incoming file: "From: DEVICE, File: NAME, Size: BYTES". */
 export interface TransferQuestion {
   senderId: string;
   fileName: string;
@@ -9,7 +9,7 @@ const SENDER = /^From\s*:\s*/i;
 const FILE = /^(Filename|File)\s*:\s*/i;
 const SIZE = /^(File size|Size)\s*:\s*/i;
 
-/** Null for a question in other words. A comma or a label within the file's name belongs to the name. */
+/** Null for any other text. A comma or a label inside the file's name is part of the name. */
 export function parseTransferQuestion(text: string): TransferQuestion | null {
   const question = text.trim();
   const file = /,\s*(?:Filename|File)\s*:/i.exec(question);
@@ -22,7 +22,7 @@ export function parseTransferQuestion(text: string): TransferQuestion | null {
   );
 }
 
-/** The question from its three parts, with or without their labels. */
+/** Builds the question from its three parts, with or without their labels. */
 export function transferQuestionOf(sender: string, file: string, size: string): TransferQuestion {
   return { senderId: unlabelled(sender, SENDER), fileName: unlabelled(file, FILE), size: unlabelled(size, SIZE) };
 }
@@ -30,5 +30,5 @@ export function transferQuestionOf(sender: string, file: string, size: string): 
 /** Some backends write a label twice. */
 const unlabelled = (part: string, label: RegExp): string => part.trim().replace(label, '').replace(label, '').trim();
 
-/** A device's id is written with or without hyphens, in any letter case. */
+/** Device ids are compared without hyphens and regardless of case. */
 export const normalizeTransferId = (id: string): string => id.trim().normalize('NFC').replaceAll('-', '').toLowerCase();

@@ -3,13 +3,13 @@ import { basename, dirname, join } from 'node:path';
 import { build } from 'vite';
 
 /**
- * Makes `build/app`, the folder that an installation places under its `resources/`: the host in one file,
- * the page bundle, the pictures, the Node.js that it runs on and a launcher. It needs only a browser.
+ * Builds `build/app`, which an installation places in its folder `resources/`. It contains the bundled host, the pages,
+ * the pictures, Node.js and a launcher, so it only requires a browser.
  */
 const source = join(import.meta.dirname, '..');
 const app = join(source, 'build', 'app');
 
-/** The X11 client's parts that the host never asks for. They are half of its code, and cost time at every start. */
+/** Parts of the X11 client that the host never uses. They are half of its code and would slow down every start. */
 const UNUSED = /\/x11\/lib\/(xserver\/|keysyms|ext\/(dri3|fixes|glx|render|shm|sync|xinput|xkb|xv))/;
 
 rmSync(app, { recursive: true, force: true });
@@ -43,11 +43,11 @@ const launcher = join(app, 'orvex-client');
 writeFileSync(
   launcher,
   `#!/bin/sh
-# Starts Orvex Client. A desktop session may know fewer folders of programs than a terminal.
+# Starts Orvex Client. The PATH of a desktop session may be incomplete.
 PATH="$PATH:/usr/local/bin:/usr/bin"
 app=$(readlink -f "$0")
 app=\${app%/*}
-# Companies have certificate authorities of their own. The system's are read with the first connection that needs them.
+# The system's certificate authorities include those of the company.
 exec "$app/runtime/node" --use-system-ca "$app/host/main.js" "$@"
 `,
 );

@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { eventually } from '../platform/testing/eventually.ts';
 import type { SceneName } from './backend/scenes.ts';
 import { type RunningClient, startClient } from './client.ts';
 import type { WindowDriver } from './windowDriver.ts';
@@ -13,7 +14,7 @@ const start = async (scene: SceneName) => {
 };
 afterEach(() => client.close());
 
-test('connects with a code, and says so when the company ends the tunnel', async () => {
+test('connects with an MFA code, and reports when the company ends the connection', async () => {
   const { main, open, backend } = await start('mfa');
   await open('network');
   await main.click('.power-button');
@@ -30,7 +31,7 @@ test('connects with a code, and says so when the company ends the tunnel', async
   await main.waitFor('Disconnected');
 });
 
-test('goes on after the backend crashed', async () => {
+test('still works after the backend has crashed', async () => {
   const { main, open, backend } = await start('accounts');
   await open('notifications');
   await main.waitFor('Clear all');
@@ -40,7 +41,7 @@ test('goes on after the backend crashed', async () => {
   expect(await backend.journal()).toContainEqual(expect.objectContaining({ path: '/delete_all_notifications' }));
 });
 
-test('judges a link that the browser sends, with the word of the model on this computer', async () => {
+test('inspects a link from the browser extension, using the local model', async () => {
   const { main, backend } = await start('account');
   await main.waitFor('.app-navbar');
   await backend.push('vxrnetworksvpnstatus', { type: 'inspect_link', link: 'https://paypal.evil.example/pay' });
@@ -49,7 +50,7 @@ test('judges a link that the browser sends, with the word of the model on this c
   await main.waitFor('reads the address only');
 });
 
-test('keeps a password and a half-written note when the backend dies and the windows close', async () => {
+test('keeps a new password and an unfinished note when the backend crashes and windows close', async () => {
   const { main, open, backend, windows } = await start('account');
   await open('widgets');
   await main.click('.tools-tile--password-vault .tools-tile__open');
@@ -59,16 +60,16 @@ test('keeps a password and a half-written note when the backend dies and the win
   await main.waitFor('1 password');
 
   await main.window.run(`desktopBridge.openWidget('secure-notes')`);
-  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(2));
   const notes = () => windows()[1] as WindowDriver;
   await notes().click('Add note');
   await notes().type('half a thought');
   await notes().waitFor('14 characters');
   await main.click('Home');
   main.window.hide();
-  await vi.waitFor(() => expect(windows()).toHaveLength(1), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(1));
   main.window.show();
-  await vi.waitFor(() => expect(windows()).toHaveLength(2), 10_000);
+  await eventually(() => expect(windows()).toHaveLength(2));
   await notes().waitFor('14 characters');
   await notes().click('Save');
   await notes().waitFor('1 note');
@@ -78,7 +79,7 @@ test('keeps a password and a half-written note when the backend dies and the win
   expect(await main.window.run(`Object.keys(localStorage).filter((key) => key.startsWith('vxr.'))`)).toEqual([]);
 });
 
-test('locks a file that the desktop hands over, and opens it again', async () => {
+test('encrypts and decrypts files that were opened from the desktop', async () => {
   const { main } = await start('account');
   const folder = mkdtempSync(join(tmpdir(), 'locked-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -102,14 +103,14 @@ test('locks a file that the desktop hands over, and opens it again', async () =>
   expect(readFileSync(join(folder, 'letter (2).txt'), 'utf8')).toBe('Dear Ana');
 });
 
-test('runs no script in its pages but their own', async () => {
+test('does not run injected scripts in its pages', async () => {
   const { main, open } = await start('accounts');
   await open('network');
   const foreign = `Object.assign(document.createElement('script'), { textContent: 'foreign = true' })`;
   expect(await main.window.run(`document.head.append(${foreign}), typeof foreign`)).toBe('undefined');
 });
 
-test('brings a question to the company, and the answer into every window', async () => {
+test('sends a question to the assistant, and shows the answer in all windows', async () => {
   const { main, open, windows } = await start('account');
   await open('widgets');
   await main.click('ZIVRA 2.1');
@@ -120,12 +121,12 @@ test('brings a question to the company, and the answer into every window', async
   await main.waitFor('212 GB');
 
   await main.window.run(`desktopBridge.openWidget('zivra')`);
-  await expect.poll(() => windows().length).toBe(2);
+  await eventually(() => expect(windows()).toHaveLength(2));
   await windows()[1]?.waitFor('212 GB');
   expect(await main.window.run('JSON.stringify(localStorage)')).not.toMatch(/disk space|212 GB/);
 });
 
-test("asks about a colleague's file on any page, and takes it in", async () => {
+test("asks about a colleague's file on any page, and receives it", async () => {
   const { main, open, backend } = await start('account');
   await open('network');
   await main.click('.power-button');

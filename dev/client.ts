@@ -4,31 +4,28 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { build } from 'vite';
 import { runtimeDir } from '../host/paths.ts';
-import { startHost } from '../host/start.ts';
-import { startBrowser } from '../platform/browser.ts';
-import { openPlatform } from '../platform/platform.ts';
-import type { DesktopWindow, Platform } from '../platform/types.ts';
 import { type RemoteControl, remoteControl } from './backend/control.ts';
 import { installSimulation } from './backend/install.ts';
 import type { SceneName } from './backend/scenes.ts';
+import { startOwnHost } from './ownHost.ts';
 import { startVirtualDesktop, type VirtualDesktop } from './virtualDesktop.ts';
 import { driveWindow, type WindowDriver } from './windowDriver.ts';
 
-/** The whole client at work: the real host and browser, on a desktop of its own and the simulated backend. */
+/** The complete client: the real host and browser, on a virtual desktop and with the simulated backend. */
 export interface RunningClient {
   readonly main: WindowDriver;
   readonly backend: RemoteControl;
   readonly desktop: VirtualDesktop;
-  /** Every window that the client has open, the main window first. */
+  /** All open windows, the main window first. */
   windows(): WindowDriver[];
-  /** Leads the main window to a page by the name in its address: "network", "profile", "widgets". */
+  /** Opens a page of the main window by the name in its address, such as "network", "profile" or "widgets". */
   open(page: string): Promise<void>;
   close(): Promise<void>;
 }
 
 export interface ClientOptions {
   scene?: SceneName;
-  /** Begins with the introduction, as on a new computer. */
+  /** Starts with the introduction, as on a new computer. */
   introduction?: boolean;
 }
 
@@ -40,37 +37,25 @@ export async function startClient({
 }: ClientOptions = {}): Promise<RunningClient> {
   const home = mkdtempSync(join(tmpdir(), 'client-'));
   const clean = () => rmSync(home, { recursive: true, force: true });
-  // For a script that fails before it closes the client.
+  // In case a script fails before it closes the client.
   process.once('exit', clean);
   const [desktop, simulation] = await Promise.all([
     startVirtualDesktop(),
     installSimulation(home, scene),
     buildPages(home),
   ]);
-  // The browser, the mouse and the keyboard find their display by the environment of this process.
+  // The browser and xdotool find their display through the environment of this process.
   Object.assign(process.env, desktop.env);
   const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
-  const windows: DesktopWindow[] = [];
   let exited = () => {};
   const exit = new Promise<void>((resolve) => {
     exited = resolve;
   });
-  const host = await startHost({
-    env,
-    application: { folder: SOURCE, resources: home, development: false },
-    launch: { args: [], folder: home },
-    guardName: `orvex-client-${home}`,
-    acquireInstanceLock: async () => true,
-    startBrowser,
-    openPlatform: async (options) => recordWindows(await openPlatform(options), windows),
-    relaunch: () => {},
-    exit: exited,
-    tellFailure: async (reason) => console.error(reason),
-  });
+  const host = await startOwnHost(env, { folder: SOURCE, resources: home }, exited);
 
-  const opened = () => windows.filter((window) => !window.destroyed).map(driveWindow);
+  const opened = () => host.windows().map(driveWindow);
   const [main] = opened();
-  if (!host || !main) throw new Error('The client opened no window.');
+  if (!main) throw new Error('The client opened no window.');
   if (!introduction) await skipIntroduction(main);
 
   return {
@@ -91,17 +76,17 @@ export async function startClient({
   };
 }
 
-/** For looking at a page: starts the client, opens the page, and saves a picture of the main window. */
+/** Starts the client, opens a page, and saves a screenshot of the main window. */
 export async function takePicture(page: string, file: string, scene: SceneName): Promise<void> {
   const client = await startClient({ scene });
-  // Some scenes hold the client at its start; that is then the picture.
+  // Some scenes never get past the start screen, which is then what the screenshot shows.
   await client.open(page).catch(() => {});
   await sleep(1000);
   await client.main.screenshot(file);
   await client.close();
 }
 
-/** The page bundle, in a folder of this client's own: somebody may build it anew while the client runs. */
+/** Builds the pages into this client's own folder: `ui/dist` may be rebuilt while the client is running. */
 async function buildPages(resources: string): Promise<void> {
   await build({
     configFile: join(SOURCE, 'vite.config.ts'),
@@ -110,16 +95,7 @@ async function buildPages(resources: string): Promise<void> {
   });
 }
 
-function recordWindows(platform: Platform, windows: DesktopWindow[]): Platform {
-  const createWindow: Platform['createWindow'] = (options) => {
-    const window = platform.createWindow(options);
-    windows.push(window);
-    return window;
-  };
-  return { ...platform, createWindow };
-}
-
-/** What a user has seen on earlier days. */
+/** Marks the introduction and all tips as seen. */
 async function skipIntroduction({ window, waitFor }: WindowDriver): Promise<void> {
   await waitFor('#root');
   await window.run(`

@@ -1,12 +1,14 @@
 import type { Plugin } from 'vite';
 
-/** What the built pages may load and run: their own files, what they make themselves, and the host's bridge. */
+/**
+ * What the built pages may load and run: their own files, content that they create themselves, and the host's bridge.
+ */
 const POLICY = {
   'default-src': "'none'",
   'script-src': "'self' 'wasm-unsafe-eval'",
   'worker-src': "'self' blob:",
   'style-src': "'self'",
-  // The terminal writes its colours and its font into the page as it goes.
+  // The terminal adds style elements for its colours and its font.
   'style-src-elem': "'self' 'unsafe-inline'",
   'font-src': "'self' data:",
   'img-src': "'self' data: blob:",
@@ -16,7 +18,9 @@ const POLICY = {
   'form-action': "'none'",
 };
 
-/** A page can do all that its client can. So the built page names what it trusts; a development server needs more. */
+/**
+ * Pages have access to the whole client, so the built page restricts what it loads. A development server needs more.
+ */
 export const contentPolicy: Plugin = {
   name: 'content-policy',
   apply: 'build',

@@ -1,18 +1,19 @@
 /**
  * Renders the host's pictures from their drawings: `npx node dev/renderPictures.ts`.
  *
- * One headless run of the system's Chromium paints each drawing at its final size, so that strokes drawn on the
- * pixel grid stay on it, and hands the pictures back in the page's text.
+ * A headless browser paints all drawings at their final sizes, so that lines on the pixel grid stay sharp, and returns
+ * the pictures in the text of the page.
  */
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
+import { findBrowser } from '../platform/browser.ts';
 
 const res = join(import.meta.dirname, '..', 'res');
 const sources = join(res, 'src');
 
-/** The menu belongs to the desktop, whose colours may differ from the client's: each ink reads on both. */
+/** The menu is drawn by the desktop, whose theme may differ from the client's: each colour is legible on both. */
 const MENU_INKS = { dark: '#8b9aa8', light: '#5f6e7b' };
 
 interface Picture {
@@ -40,7 +41,7 @@ const menuPictures = readdirSync(join(sources, 'tray-menu')).flatMap((source) =>
 const trayPictures = readdirSync(join(sources, 'tray')).map((source) =>
   picture(`${source.replace('.svg', '')}-tray.png`, `tray/${source}`, 48),
 );
-/** The assistant, for the pages. */
+/** Pictures of the assistant, for the pages. */
 const zivraPictures = ['idle', 'thinking', 'writing'].map((state) =>
   picture(`../ui/assets/zivra_${state}_transparent.png`, `zivra/${state}.svg`, 192),
 );
@@ -72,7 +73,7 @@ function paint(all: Picture[]): Buffer[] {
     writeFileSync(join(dir, 'page.html'), page);
     const flags = ['--headless', '--dump-dom', `--user-data-dir=${join(dir, 'profile')}`];
     if (process.getuid?.() === 0) flags.push('--no-sandbox');
-    const dom = execFileSync('chromium', [...flags, join(dir, 'page.html')], {
+    const dom = execFileSync(findBrowser(), [...flags, join(dir, 'page.html')], {
       encoding: 'utf8',
       maxBuffer: 64 * 1024 * 1024,
       stdio: ['ignore', 'pipe', 'ignore'],

@@ -1,4 +1,4 @@
-/** `npm run shot -- PAGE FILE SCENE`: a picture of a page of the real client. */
+/** `npm run shot -- PAGE FILE SCENE` saves a screenshot of a page of the real client. */
 import { sceneCalled } from './backend/scenes.ts';
 import { takePicture } from './client.ts';
 

@@ -5,17 +5,18 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { endProcess } from './endProcess.ts';
 
-/** A desktop of its own: a screen that nobody sees, a window manager and a message bus. */
+/** A desktop without a monitor: a virtual screen, a window manager and a message bus. */
 export interface VirtualDesktop {
-  /** The environment of this process, pointed at the virtual desktop. */
+  /** The environment variables of this process, changed to use the virtual desktop. */
   env: NodeJS.ProcessEnv;
-  /** Saves a picture of the whole screen. */
+  /** Saves a screenshot of the whole screen. */
   screenshot(file: string): Promise<void>;
   close(): Promise<void>;
 }
 
-/** An empty bus: no installed service starts by itself, so that every run finds the same desktop. */
+/** A bus without the installed services, so that every run finds the same desktop. */
 const BUS_CONFIG = `<!DOCTYPE busconfig PUBLIC "-//freedesktop//DTD D-Bus Bus Configuration 1.0//EN"
  "http://www.freedesktop.org/standards/dbus/1.0/busconfig.dtd">
 <busconfig>
@@ -32,7 +33,7 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
   const dir = mkdtempSync(join(tmpdir(), 'virtual-desktop-'));
   const running: ChildProcess[] = [];
 
-  /** Starts a program that lasts no longer than this one, and waits for the line that says it is ready. */
+  /** Starts a program that ends with this process, and waits for the line that says it is ready. */
   const start = async (program: string, args: string[], env: NodeJS.ProcessEnv, readyOn: 1 | 3 = 1) => {
     const child = spawn('setpriv', ['--pdeathsig', 'TERM', program, ...args], {
       env,
@@ -43,7 +44,7 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
   };
 
   const close = async () => {
-    for (const child of running.reverse()) await ended(child);
+    for (const child of running.reverse()) await endProcess(child);
   };
 
   try {
@@ -60,7 +61,7 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
       DBUS_SESSION_BUS_ADDRESS: bus,
       DBUS_SYSTEM_BUS_ADDRESS: bus,
       XDG_SESSION_TYPE: 'x11',
-      // Programs read the names of files by it.
+      // Programs decode file names according to it.
       LC_ALL: 'C.UTF-8',
     };
     delete env.WAYLAND_DISPLAY;
@@ -78,7 +79,7 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
     await close();
     throw error;
   } finally {
-    // The bus has read its file.
+    // The bus has already read its configuration.
     rmSync(dir, { recursive: true, force: true });
   }
 }
@@ -89,11 +90,4 @@ function firstLine(child: ChildProcess, output: Readable, program: string): Prom
     child.once('error', reject);
     child.once('exit', () => reject(new Error(`${program} did not start. Is it installed?`)));
   });
-}
-
-async function ended(child: ChildProcess): Promise<void> {
-  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
-  const exit = new Promise((resolve) => child.once('exit', resolve));
-  child.kill();
-  await exit;
 }

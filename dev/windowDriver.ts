@@ -4,25 +4,25 @@ import { promisify } from 'node:util';
 import type { DesktopWindow } from '../platform/types.ts';
 
 /**
- * A window as its user meets it: things are found by their words and used with a real mouse and keyboard.
- * A target is a text, or a selector that begins with "." or "#".
+ * Uses a window as a user would: it finds elements by their text, and uses a real mouse and keyboard. A target is a
+ * text, or a selector that begins with "." or "#".
  */
 export interface WindowDriver {
   readonly window: DesktopWindow;
   waitFor(target: string): Promise<void>;
   waitUntilGone(target: string): Promise<void>;
-  /** A text must be the whole label of what is clicked. */
+  /** A text has to be the complete label of an element. */
   click(target: string): Promise<void>;
-  /** Types where the cursor stands, as soon as it stands in a field. */
+  /** Types into the focused field, once there is one. */
   type(text: string): Promise<void>;
   /** A key by its X11 name, such as "Escape" or "ctrl+a". */
   press(key: string): Promise<void>;
-  /** Once nothing moves any more, apart from what moves for ever. */
+  /** Waits for animations to end first, except for endless ones. */
   screenshot(file: string): Promise<void>;
 }
 
 const TIMEOUT_MS = 15_000;
-/** Two clicks at one place within this time are a double click. */
+/** Two clicks in the same place within this time count as a double click. */
 const DOUBLE_CLICK_MS = 500;
 const run = promisify(execFile);
 
@@ -34,7 +34,7 @@ const shows = (target: string) =>
 const IS_STILL = `document.getAnimations().every((one) => one.playState !== 'running' ||
   one.timeline !== document.timeline || one.effect.getComputedTiming().endTime === Infinity)`;
 
-/** Where in the window a click reaches the target; null while nothing of the kind is there, or something covers it. */
+/** The position at which a click hits the target; null while it is missing or covered. */
 const locate = (target: string) => `(() => {
   const target = ${JSON.stringify(target)};
   const fits = (one) => [one.ariaLabel, one.placeholder, one.textContent].some((text) => text?.trim() === target);
@@ -54,7 +54,7 @@ const locate = (target: string) => `(() => {
 let lastClick = { place: '', at: 0 };
 
 export function driveWindow(window: DesktopWindow): WindowDriver {
-  /** Asks the page until the answer is a true one. */
+  /** Repeats the expression until its value is truthy. */
   async function ask<Answer>(expression: string, failure: string): Promise<Answer> {
     for (const deadline = Date.now() + TIMEOUT_MS; Date.now() < deadline; await sleep(50)) {
       const answer = await window.run(expression).catch(() => null);
@@ -70,7 +70,7 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
     waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
     async click(target) {
       const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
-      // The page itself may not have heard yet where its window stands.
+      // The page itself may not know the position of its window yet.
       const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
       if (lastClick.place === String(place)) await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - Date.now()));
       await run('xdotool', ['mousemove', ...place, 'click', '1']);

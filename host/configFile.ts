@@ -2,14 +2,14 @@ import { join } from 'node:path';
 import { readJsonFile, writeJsonFile } from './jsonFile.ts';
 import type { Services } from './services.ts';
 
-/** A configuration in memory and on disk. */
+/** A configuration that is kept in memory and on disk. */
 export interface ConfigFile<Config> {
   readonly config: Readonly<Config>;
-  /** Takes the change over and writes the file. */
+  /** Applies the change and writes the file. */
   change(change: Partial<Config>): void;
 }
 
-/** Opening reads the file, so that nothing can be saved over it unread. */
+/** Reads the file immediately, so that it can never be overwritten without having been read. */
 export function openConfigFile<Config>(
   { paths, log }: Pick<Services, 'paths' | 'log'>,
   { file, title, read }: { file: string; title: string; read: (value: unknown) => Config },

@@ -10,6 +10,7 @@ import { createClipboardRequests } from './requests/clipboard.ts';
 import { createFileRequests } from './requests/files.ts';
 import { createGateway } from './requests/gateway.ts';
 import { createSignInStart } from './requests/signIn.ts';
+import { createToolEntryRequests } from './requests/toolEntries.ts';
 import { createSecurityReminders } from './security/reminders.ts';
 import { createSystemSettings } from './security/systemSettings.ts';
 import type { Services } from './services.ts';
@@ -28,12 +29,11 @@ import { createAppearance } from './windows/appearance.ts';
 import { createConnectionRelay } from './windows/connectionRelay.ts';
 import { createMainWindowController } from './windows/mainWindow.ts';
 import { createSignInWindow } from './windows/signInWindow.ts';
-import { createToolEntryRequests } from './windows/toolEntries.ts';
 import { createToolWindows } from './windows/toolWindows.ts';
 import { createWebWindows } from './windows/webWindows.ts';
 import { loadWindowState } from './windows/windowState.ts';
 
-/** Everything that the host does, put together. Nothing shows or listens before `startHost` says so. */
+/** Creates all parts of the host. `runHost` then decides when windows open and sockets listen. */
 export function createControllers(services: Services) {
   const windowState = loadWindowState(services);
   const appearance = createAppearance(services, windowState);
@@ -50,18 +50,20 @@ export function createControllers(services: Services) {
   const pushSockets = createPushSockets(services);
   const incomingTransfers = createIncomingTransfers(services, pushSockets, mainWindow, showNativeNotification);
   const pushRouter = createPushRouter(services, pushSockets, {
-    mainWindow,
-    tray,
+    updateVpnShellState: tray.updateVpnShellState,
     showNativeNotification,
-    rememberRosterNames: incomingTransfers.rememberRosterNames,
+    showLinkInspectorFor: mainWindow.showLinkInspectorFor,
+    showToolFor: mainWindow.showToolFor,
+    reloadMainWindow: () => mainWindow.window?.reload(),
     ...remoteSessions.pushActions,
+    rememberRosterNames: incomingTransfers.rememberRosterNames,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });
 
   const clipboard = createClipboardRequests(services);
 
-  // Whatever answers pages has its line here.
+  // Everything that answers pages is listed here.
   const pages = createPageDispatch(services.log, [
     appearance,
     mainWindow,

@@ -4,20 +4,20 @@ import type { PlatformOptions } from '../platform/platform.ts';
 import type { Platform } from '../platform/types.ts';
 import type { Application } from './paths.ts';
 
-/** What the host stands on; a test runs several hosts in one process. */
+/** Everything that the host needs from its process. Tests run several hosts in one process. */
 export interface HostEnvironment {
   env: NodeJS.ProcessEnv;
   application: Application;
   launch: Launch;
-  /** The same for every launch by one user. */
+  /** The same for every start by one user. */
   guardName: string;
-  /** False when the client runs already; that instance then hears of this launch. */
+  /** Resolves to false when the client is already running. That instance is then told about this start. */
   acquireInstanceLock(socket: string, launch: Launch, onLaterLaunch: (launch: Launch) => void): Promise<boolean>;
   startBrowser(options: BrowserOptions): ScaledBrowser;
   openPlatform(options: PlatformOptions): Promise<Platform>;
   /** Starts the client again once this process has ended. */
   relaunch(): void;
   exit(code: number): void;
-  /** For a client that cannot go on and has no window to say so. */
+  /** Tells the user why the client has to end when there is no window to show it in. */
   tellFailure(reason: string): Promise<void>;
 }

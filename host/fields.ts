@@ -1,21 +1,21 @@
 /**
- * How fields of outside records are read: what the backend pushes and what files hold is checked nowhere else.
- * A field counts as set when it is truthy.
+ * Reads fields of untrusted records, such as the backend's pushes and the contents of files. These are not validated
+ * anywhere else. A field counts as set when it is truthy.
  */
 
-/** A text as it stands, the JSON text of anything else that is set, and the empty text otherwise. */
+/** Strings are returned unchanged, other values as JSON, and unset fields as an empty string. */
 export function textOf(value: unknown): string {
   if (typeof value === 'string') return value;
   return value ? JSON.stringify(value) : '';
 }
 
-/** A finite number, also when it comes as text; the fallback for anything else. */
+/** Accepts finite numbers, also as strings, and returns the fallback for anything else. */
 export function numberOf(value: unknown, fallback: number): number {
   const number = typeof value === 'object' && value !== null ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : fallback;
 }
 
-/** The record itself, and for anything else (null and lists too) undefined. */
+/** Returns undefined for anything that is not a record, including null and arrays. */
 export function recordOf(value: unknown): Record<string, unknown> | undefined {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
     ? (value as Record<string, unknown>)

@@ -8,10 +8,13 @@ type AnsweredBy<Feature> = Feature extends { handlers: infer Kinds }
   : never;
 type Complaints<Feature> = `nobody answers ${Exclude<Channel, AnsweredBy<Feature>>}`;
 
-/** As they are called: nobody vouches for what a page sends. */
+/** A handler as it is called: with unchecked arguments from a page. */
 type Handler = (from: DesktopWindow, ...args: unknown[]) => unknown;
 
-/** Leads what comes from a page to its handler. Complaints show as properties that the list lacks. */
+/**
+ * Dispatches messages from pages to their handlers. A channel without a handler is a type error, reported as a missing
+ * property such as "nobody answers get-port".
+ */
 export function createPageDispatch<Feature extends { readonly handlers: PageHandlers }>(
   log: Log,
   features: readonly Feature[] & Record<Complaints<Feature>, never>,

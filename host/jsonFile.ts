@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-/** The file's value; undefined when it is missing or holds no JSON, which only the latter reports. */
+/** Returns undefined when the file is missing or invalid; only the latter calls `onUnreadable`. */
 export function readJsonFile(path: string, onUnreadable?: (error: unknown) => void): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'));
@@ -11,10 +11,14 @@ export function readJsonFile(path: string, onUnreadable?: (error: unknown) => vo
   }
 }
 
-/** Replaces the file in one step, so that a crash leaves the old content and never half of the new. */
 export function writeJsonFile(path: string, value: unknown): void {
+  replaceFile(path, `${JSON.stringify(value, null, 2)}\n`);
+}
+
+/** Replaces the file atomically, so that a crash or a full disk never leaves a partial one. */
+export function replaceFile(path: string, content: string | Buffer): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const unfinished = `${path}.tmp`;
-  writeFileSync(unfinished, `${JSON.stringify(value, null, 2)}\n`, { mode: 0o600 });
+  writeFileSync(unfinished, content, { mode: 0o600 });
   renameSync(unfinished, path);
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createLifecycle } from './lifecycle.ts';
 
-test('the process ends even when the windows do not close', () => {
+test('the process ends even if closing the windows hangs', () => {
   vi.useFakeTimers();
   const exit = vi.fn();
   const beforeQuit = vi.fn();

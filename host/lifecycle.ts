@@ -1,13 +1,13 @@
 import type { Lifecycle } from './services.ts';
 
-/** A service that hangs must not keep the client from ending. */
+/** If closing hangs, the process exits after this time. */
 const CLOSING_MS = 5000;
 
-/** How the host ends, whoever asks for it. */
+/** Ends the host, whatever the reason. */
 export function createLifecycle(how: {
-  /** What has to be put in order before the client quits; a restart leaves it out. */
+  /** Cleans up before quitting. A restart skips it. */
   beforeQuit: () => void;
-  /** Takes the windows down. */
+  /** Closes all windows. */
   close: () => Promise<void>;
   /** Starts the client again once this process has ended. */
   relaunch: () => void;

@@ -1,8 +1,9 @@
 const LINE_FEED = 0x0a;
 
 /**
- * Cuts a stream of bytes into lines. Each is decoded as UTF-8 once it is whole, trimmed, and handed on
- * unless it is empty. Feeding the reader answers how many bytes of an unfinished line it holds.
+ * Splits a stream of bytes into lines. Complete lines are decoded as UTF-8, trimmed, and passed on unless they are
+ * empty. The returned function takes the next chunk, and returns the number of bytes that are buffered for an
+ * incomplete line.
  */
 export function createLineReader(onLine: (line: string) => void): (chunk: Buffer) => number {
   let unfinished: Buffer[] = [];

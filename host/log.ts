@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { appDataDir } from './paths.ts';
 import type { Log } from './services.ts';
 
-/** The start-up log is kept in a file of its own. */
+/** Logs to the console, and start-up diagnostics also to a file. */
 export function createLog({ development }: { development: boolean }, env: NodeJS.ProcessEnv): Log {
   const startupLog = join(appDataDir(env), 'log', 'renderer.log');
   const print =
@@ -27,11 +27,11 @@ export function createLog({ development }: { development: boolean }, env: NodeJS
   };
 }
 
-/** Diagnostics never break what they report on. */
+/** Logging must never cause a failure itself. */
 function attempt(write: () => void): void {
   try {
     write();
   } catch {
-    // A full disk or a closed terminal: the line is lost.
+    // The disk is full or the terminal closed, so the line is lost.
   }
 }

@@ -9,15 +9,15 @@ import { startHost } from './start.ts';
 
 const { env } = process;
 const folder = join(import.meta.dirname, '..');
-/** Only an installation runs the built bundle. */
+/** Installations run a built bundle, which is JavaScript. */
 const development = import.meta.filename.endsWith('.ts');
 const application = { folder, resources: development ? folder : dirname(folder), development };
 const log = createLog(application, env);
 
-// A broken promise somewhere must not take the tunnel's client down.
+// An unhandled rejection must not end the client.
 process.on('unhandledRejection', (error) => console.error('[main]', error));
 process.on('uncaughtException', startOver);
-// Whoever read the output may be gone.
+// The process that reads the output may have ended.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 const host = await startHost({
@@ -35,9 +35,9 @@ const host = await startHost({
 if (!host) process.exit(0);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => host.quit());
 
-/** After a fault that nobody foresaw, a new client is better off than this one. */
+/** Restarts the client after an unexpected error, since its state may be inconsistent. */
 async function startOver(error: Error): Promise<never> {
-  // What the desktop lacks, the next start would lack too.
+  // A restart would not provide what the desktop lacks.
   const isLasting = error instanceof PlatformError;
   log.logStartup(isLasting ? error.message : `ended by ${error.stack ?? error}`);
   if (!isLasting && deservesRelaunch(env)) relaunch();

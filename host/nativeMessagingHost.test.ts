@@ -30,7 +30,7 @@ function register(backend: { command: string; frozen: boolean }, extensionIds: s
   );
 }
 
-test('every browser that is there finds the launcher, whatever mode an old file had', () => {
+test('the launcher is registered with all installed browsers, and the modes of old files are corrected', () => {
   for (const browser of ['google-chrome', 'vivaldi']) mkdirSync(join(configHome, browser));
   register({ command: 'x', frozen: true });
   chmodSync(launcher(), 0o600);

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import type { BackendCommand } from './backend/command.ts';
 import type { Services } from './services.ts';
 
-export const NATIVE_HOST_NAME = 'com.orvex.password_vault';
-/** The extension in the browsers' store. */
+const NATIVE_HOST_NAME = 'com.orvex.password_vault';
+/** The id of the extension in the browsers' store. */
 const EXTENSION_PRODUCTION_ID = 'bdfhjlnpacegikmobdfhjlnpacegikmo';
 const CHROMIUM_CONFIG_DIRS = [
   'google-chrome',
@@ -17,8 +17,8 @@ const CHROMIUM_CONFIG_DIRS = [
 ];
 
 /**
- * Lets the password vault's browser extension start the backend in its native-host role. Written anew at
- * every start, so that it follows an update and finds new browsers.
+ * Lets the password vault's browser extension start the backend as its native messaging host. The files are rewritten
+ * at every start, to follow updates and to include new browsers.
  */
 export function registerChromeNativeHost(
   { paths, settings, log }: Pick<Services, 'paths' | 'settings' | 'log'>,
@@ -49,14 +49,14 @@ export function registerChromeNativeHost(
   log.devLog('Chrome extension native host registered:', launcher);
 }
 
-export function nativeHostOrigins(extensionIds: string[]): string[] {
+function nativeHostOrigins(extensionIds: string[]): string[] {
   const further = extensionIds
     .map((id) => id.trim())
     .filter((id) => /^[a-p]{32}$/.test(id) && id !== EXTENSION_PRODUCTION_ID);
   return [EXTENSION_PRODUCTION_ID, ...further].map((id) => `chrome-extension://${id}/`);
 }
 
-export function nativeHostLauncherScript({ command, args, cwd, frozen }: BackendCommand): string {
+function nativeHostLauncherScript({ command, args, cwd, frozen }: BackendCommand): string {
   const words = frozen ? [command, 'native-host'] : [command, ...args.slice(0, -1), join(cwd, 'native_host.py')];
   return `#!/bin/sh
 # The browser extension's native host. Written by Orvex Client at every start.
@@ -65,11 +65,11 @@ exec ${words.map(shellQuote).join(' ')} "$@"
 `;
 }
 
-export function shellQuote(value: string): string {
+function shellQuote(value: string): string {
   return `'${value.replaceAll("'", `'\\''`)}'`;
 }
 
-/** The mode of a file that exists already is set too. */
+/** Also sets the mode of an existing file. */
 function writeWithMode(path: string, content: string, mode: number): void {
   writeFileSync(path, content, { mode });
   chmodSync(path, mode);

@@ -4,9 +4,9 @@ import type { MainWindow } from './windows/mainWindow.ts';
 
 export type ShowNativeNotification = ReturnType<typeof createNativeNotifications>;
 
-/** The client's notices on the desktop. A click on one brings the main window forward. */
+/** Shows desktop notices. Clicking one brings the main window forward. */
 export function createNativeNotifications(
-  { platform: { notices }, paths, words }: Pick<Services, 'platform' | 'paths' | 'words'>,
+  { platform: { notices }, words }: Pick<Services, 'platform' | 'words'>,
   mainWindow: Pick<MainWindow, 'focusMainWindow'>,
 ) {
   return function showNativeNotification(title: string, body: unknown): void {
@@ -14,7 +14,6 @@ export function createNativeNotifications(
     notices.show({
       title: words.say(title),
       body: sanitizeNotificationText(typeof body === 'string' ? words.say(body) : body),
-      icon: paths.resolveResourcePath('res', 'app_icon.png'),
       onClick: mainWindow.focusMainWindow,
     });
   };

@@ -1,6 +1,6 @@
 import { textOf } from './fields.ts';
 
-/** They turn what follows around, and could make one name look like another. */
+/** Control characters for the direction of text, which could make one name look like another. */
 const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
 
 /** One line of at most 400 characters. */

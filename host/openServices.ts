@@ -10,15 +10,15 @@ import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Services } from './services.ts';
 import { createWords } from './words.ts';
 
-/** What there is before the rest of the host has been read. */
+/** What already exists when the rest of the host is loaded. */
 export type Beginnings = Pick<Services, 'log' | 'paths' | 'settings' | 'buildRendererAppUrl'> & {
   browser: ScaledBrowser;
 };
 
-/** What the services need of the controllers that are made with them. */
+/** What the services need from the controllers, which are created after them. */
 interface Served {
   pages: Pick<BridgeHost, 'request' | 'message'>;
-  /** Those that hear what the host tells every page. */
+  /** The windows that receive broadcasts. */
   windows(): Iterable<DesktopWindow>;
   beforeQuit(): void;
 }
@@ -32,7 +32,7 @@ export async function openServices(
   try {
     openPrivateFolder(paths.appData);
   } catch (error) {
-    log.devError('Settings cannot be kept:', error);
+    log.devError('Settings cannot be saved:', error);
   }
 
   const platform = await openPlatform({

@@ -1,6 +1,6 @@
 import { pathToFileURL } from 'node:url';
 
-/** The address of the page bundle with a window's route. A development server may stand in for the built page. */
+/** The address of a route in the page bundle, either of the built file or on a development server. */
 export function buildRendererAppUrl(
   page: { file: string; devServer: string | null },
   hash = '#/boot',

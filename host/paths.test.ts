@@ -14,14 +14,14 @@ import {
 } from './paths.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
-test('only an absolute folder that exists replaces the usual ones', () => {
+test('the environment can only replace the default folders by existing absolute ones', () => {
   expect(configHome({ XDG_CONFIG_HOME: '/elsewhere' })).toBe('/elsewhere');
   expect(configHome({ XDG_CONFIG_HOME: 'elsewhere' })).toBe(join(homedir(), '.config'));
   expect(runtimeDir({ XDG_RUNTIME_DIR: '/tmp' })).toBe('/tmp/orvex');
   expect(runtimeDir({ XDG_RUNTIME_DIR: '/missing' })).toBe(`/tmp/orvex-${userInfo().uid}`);
 });
 
-test('sockets lie in a private folder, and never under a name that would be cut short', () => {
+test('sockets are in a private folder, and their paths are never truncated', () => {
   const { dir, log, logged } = createFakeServices();
   mkdirSync(join(dir, 'orvex'), { mode: 0o755 });
   const application = { folder: dir, resources: dir, development: false };
@@ -34,7 +34,7 @@ test('sockets lie in a private folder, and never under a name that would be cut 
   expect(logged).toHaveLength(1);
 });
 
-test('what the client writes down is closed to other users, and leaves nothing else behind', () => {
+test("other users cannot read the client's files, and there are no temporary files left", () => {
   const { dir } = createFakeServices();
   const folder = join(dir, 'data');
   mkdirSync(folder, { mode: 0o755 });
@@ -46,7 +46,7 @@ test('what the client writes down is closed to other users, and leaves nothing e
   expect(readdirSync(folder)).toEqual(['state.json']);
 });
 
-test("a file of the installation wins over the application's own", () => {
+test("files of the installation take precedence over the application's own", () => {
   const { dir, log } = createFakeServices();
   const application = { folder: join(dir, 'app'), resources: dir, development: false };
   const { resolveResourcePath } = resolvePaths({}, application, null, log);
@@ -56,13 +56,13 @@ test("a file of the installation wins over the application's own", () => {
   expect(resolveResourcePath('res', 'icon.png')).toBe(join(dir, 'res/icon.png'));
 });
 
-test('pages store what they have elsewhere when nothing can be written in its place', () => {
+test('if the page storage is not writable, a temporary one is used', () => {
   const { dir } = createFakeServices();
   writeFileSync(join(dir, 'Orvex Client'), 'not a folder');
   expect(pageStorageDir(dir, '/run/orvex')).toBe('/run/orvex/pages');
 });
 
-test('the page storage of an older version is taken over once', () => {
+test('the page storage of an older version is migrated once', () => {
   const { dir } = createFakeServices();
   mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
   expect(pageStorageDir(dir, null)).toBe(join(dir, 'Orvex Client'));

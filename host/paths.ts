@@ -5,19 +5,19 @@ import type { Log, Paths } from './services.ts';
 
 type Environment = NodeJS.ProcessEnv;
 
-/** Where the client's own files lie. */
+/** Where the client's own files are. */
 export interface Application {
   folder: string;
-  /** What an installation puts beside the application; its files win over those in it. */
+  /** Files that the installation provides next to the application; they take precedence over the application's own. */
   resources: string;
-  /** It runs from the source tree. */
+  /** Whether the client runs from the source tree. */
   development: boolean;
 }
 
 const DEFAULT_PREFIX = '/opt/halvercrest/orvex-client';
-/** Node.js cuts a longer address short without a word, and would listen elsewhere. */
+/** Node.js silently truncates longer paths, and would then listen somewhere else. */
 const LONGEST_SOCKET_PATH = 107;
-/** With less, the browser opens with a complaint. */
+/** With less free space, the browser shows a warning when it starts. */
 const LEAST_ROOM = 2 ** 20;
 
 export function configHome(env: Environment): string {
@@ -61,7 +61,7 @@ export function runtimeDir(env: Environment): string {
   return parent?.startsWith('/') && existsSync(parent) ? join(parent, 'orvex') : `/tmp/orvex-${userInfo().uid}`;
 }
 
-/** Null when the directory is another user's: whoever owns it could answer in the client's place. */
+/** Null when the directory belongs to another user, who could then impersonate the client. */
 export function openSocketDirectory(env: Environment, log: Log): string | null {
   const path = runtimeDir(env);
   try {
@@ -73,20 +73,20 @@ export function openSocketDirectory(env: Environment, log: Log): string | null {
   }
 }
 
-/** Closed to other users, whoever made it. */
+/** Creates the folder if necessary, and makes sure that other users have no access. */
 export function openPrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   if (lstatSync(path).uid !== userInfo().uid) throw new Error('it belongs to another user');
   try {
     chmodSync(path, 0o700);
   } catch {
-    // It was made with this mode, or nothing there can be changed.
+    // Either the mode was already right, or it cannot be changed.
   }
 }
 
 /**
- * Where the browser keeps the pages' web storage. An older version had another name for it. When nothing can be
- * written there, the client makes do with a folder that lasts as long as the session.
+ * The folder of the pages' web storage, which an older version had under another name. If nothing can be written there,
+ * a temporary folder is used, which only lasts for the session.
  */
 export function pageStorageDir(home: string, sessionFolder: string | null): string {
   const folder = lastingPageStorage(home);
@@ -94,17 +94,17 @@ export function pageStorageDir(home: string, sessionFolder: string | null): stri
   try {
     if (existsSync(old) && !existsSync(folder)) renameSync(old, folder);
   } catch {
-    // The pages then start with empty storage.
+    // The pages then start without their old storage.
   }
   return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
 }
 
 const lastingPageStorage = (home: string) => join(home, 'Orvex Client');
 
-/** Whether what pages store now outlives the session. */
+/** Whether pages can store anything permanently. */
 export const hasPageStorageRoom = (home: string): boolean => hasRoom(lastingPageStorage(home));
 
-/** Disks are full, read-only or used up to the user's share: only writing shows it. */
+/** Tests by writing, since that is the only way to detect full disks, read-only ones and exceeded quotas alike. */
 function hasRoom(folder: string): boolean {
   const probe = join(folder, 'room');
   const succeeds = (act: () => void) => {

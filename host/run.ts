@@ -6,7 +6,7 @@ import { registerChromeNativeHost } from './nativeMessagingHost.ts';
 import { type Beginnings, openServices } from './openServices.ts';
 import { deservesRelaunch } from './relaunch.ts';
 
-/** Everything that the client does once it is clear that it is the only one. */
+/** Runs the client, once it is certain that it is the only instance. */
 export async function runHost(environment: HostEnvironment, beginnings: Beginnings) {
   const services = await openServices(environment, beginnings, {
     pages: {
@@ -49,14 +49,14 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
   platform.power.onResume(tellResumed);
   platform.power.onUnlock(tellResumed);
   void platform.lost.then(async (reason) => {
-    log.logStartup(`no window can be shown any more (${reason})`);
+    log.logStartup(`no more windows can be shown (${reason})`);
     if (deservesRelaunch(environment.env)) return lifecycle.restart();
     await environment.tellFailure(`Its windows cannot be shown (${reason}).`);
     lifecycle.quit(1);
   });
 
   function comeForward(launch?: Launch): void {
-    // Whoever starts the client while it ends wants it back.
+    // The user started the client while it was quitting, and expects it to open again.
     if (lifecycle.isQuitting) {
       environment.relaunch();
       return;
@@ -64,7 +64,7 @@ export async function runHost(environment: HostEnvironment, beginnings: Beginnin
     mainWindow.focusMainWindow();
     if (launch) openNamedFile(launch);
   }
-  /** A double-click on an encrypted file starts the client with it. */
+  /** Double-clicking an encrypted file starts the client with its path. */
   function openNamedFile({ args, folder }: Launch): void {
     mainWindow.showFileEncryptionFor(ageFileFromArgs(args, folder));
   }

@@ -10,8 +10,8 @@ import type { DesktopWindow, Platform } from '../platform/types.ts';
 import type { Words } from './words.ts';
 
 /**
- * What the host's controllers share. `startHost` makes it and hands it to each of them; nothing here
- * lives at module level, so that a test can run several hosts in one process.
+ * What the host's controllers share. Each controller gets it as an argument; nothing is kept at module level, so that
+ * tests can run several hosts in one process.
  */
 export interface Services {
   readonly platform: Platform;
@@ -21,15 +21,15 @@ export interface Services {
   readonly backend: Backend;
   readonly lifecycle: Lifecycle;
   readonly words: Words;
-  /** To the main window, then every tool window, then every session viewer. */
+  /** Sends to the main window, then to all tool windows, then to the windows of remote sessions. */
   broadcastToRenderer<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
-  /** The address at which a window finds the page of a route such as "#/widget/notes"; by default "#/boot". */
+  /** The address of a route, such as "#/widget/notes". Default: "#/boot". */
   buildRendererAppUrl(hash?: string, query?: Record<string, string>): string;
 }
 
 /**
- * What a controller answers the pages. It returns them as `handlers: { ... } satisfies PageHandlers`, so
- * that `handlers.ts`, where those of all controllers come together, can tell which ones are still missing.
+ * A controller's handlers for messages from pages. It returns them as `handlers: { ... } satisfies PageHandlers`, which
+ * preserves the channel names, so that `handlers.ts` can detect missing ones.
  */
 export interface PageHandlers {
   requests?: Partial<RequestHandlers<DesktopWindow>>;
@@ -40,19 +40,19 @@ export interface Paths {
   configHome: string;
   /** Shared with the backend. */
   appData: string;
-  /** The backend's own settings; the host only reads there. */
+  /** The backend's settings, which the host only reads. */
   cnf: string;
   installPrefix: string;
-  /** The file of a push socket; null when there is no safe place for it, which the log has told then. */
+  /** The path of a socket; null when there is no safe place for it, which has already been logged. */
   socketPath(name: string): string | null;
-  /** A file that comes with the client: the page bundle, the app icon, the tray's pictures. */
+  /** The path of a file that comes with the client, such as the page bundle, the app icon or the tray's pictures. */
   resolveResourcePath(...parts: string[]): string;
 }
 
-/** What the environment or the installation's settings file decides. */
+/** Settings from the environment and from the installation's settings file. */
 export interface Settings {
   development: boolean;
-  /** Sent as `X-Secret-Key`; null when the installation has none. */
+  /** Sent to the backend as `X-Secret-Key`; null when the installation has none. */
   secret: string | null;
   toolPassPhrase: string | null;
   appPort: number;
@@ -66,21 +66,21 @@ export interface Settings {
 }
 
 export interface Log {
-  /** Information and warnings reach the console in development builds only. */
+  /** Information and warnings are only printed during development. */
   devLog(...values: unknown[]): void;
   devWarn(...values: unknown[]): void;
   devError(...values: unknown[]): void;
-  /** A line of the start-up log, kept on disk. */
+  /** Adds a line to the start-up log, which is kept on disk. */
   logStartup(line: string): void;
 }
 
 export interface Backend {
-  /** Rejects with the bridge's own words; 0 or null waits without end. */
+  /** Rejects when the backend fails or takes too long. With 0 or null there is no time limit. */
   sendPythonRequest(payload: BackendRecord, timeoutMs?: number | null): Promise<BackendRecord>;
 }
 
 export interface Lifecycle {
-  /** Set for good once the client is on its way out. */
+  /** True from the moment at which the client starts to quit or restart. */
   readonly isQuitting: boolean;
   quit(exitCode?: number): void;
   restart(): void;

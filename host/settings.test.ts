@@ -4,7 +4,7 @@ import { writeJsonFile } from './jsonFile.ts';
 import { loadSettings } from './settings.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
-test('the environment wins over the installation, and nothing stands in for a missing secret', () => {
+test('the environment takes precedence over the installation, and there is no default secret', () => {
   const { paths, log, logged } = createFakeServices();
   const load = (env: NodeJS.ProcessEnv) => loadSettings(env, paths.installPrefix, false, log);
 

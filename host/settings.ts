@@ -5,28 +5,26 @@ import { readJsonFile } from './jsonFile.ts';
 import type { Log, Settings } from './services.ts';
 
 /**
- * `settings.json` in the installation's folder. Every field may be missing; the environment variable
- * named beside a field wins over it.
+ * The file `settings.json` in the installation's folder. All fields are optional. Where a field names an environment
+ * variable, that takes precedence.
  */
 export interface InstallationSettings {
-  /** ORVEX_SECRET: shared with the backend, which expects it in the header `X-Secret-Key`. */
+  /** ORVEX_SECRET: a secret shared with the backend, which expects it in the header `X-Secret-Key`. */
   secret?: string;
-  /**
-   * ORVEX_TOOL_PASS_PHRASE: opens what the tools sealed while there was no secret, and seals as long as there is none.
-   */
+  /** ORVEX_TOOL_PASS_PHRASE: encrypts the tools' data as long as there is no secret, and can still decrypt it later. */
   toolPassPhrase?: string;
-  /** The product's web site, opened from the client. */
+  /** The product's web site, which the client links to. */
   webSite?: string;
   /** The addresses behind the client's links to the web, by the names in `EXTERNAL_LINK_KEYS`. */
   externalLinks?: Record<string, string>;
   /**
-   * The web site that the network diagnostics try to reach. It answers plain http by a redirect to its own secure
-   * address, and names below it that were never given out do not exist.
+   * The web site that the network diagnostics contact. It has to redirect plain HTTP to its own HTTPS address, and must
+   * not have a wildcard DNS entry.
    */
   referenceSite?: string;
   /** ORVEX_EXTENSION_IDS, separated by commas: more browser extensions that may use the password vault. */
   extensionIds?: string[];
-  /** The browser that draws the client's windows; without it, the first known one on PATH. */
+  /** The browser that draws the client's windows. Default: the first known one on PATH. */
   browser?: string;
 }
 

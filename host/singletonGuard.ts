@@ -4,8 +4,8 @@ import { userInfo } from 'node:os';
 import { join } from 'node:path';
 
 /**
- * A second lock beside the platform's: an abstract socket, whose name the kernel frees when its holder ends,
- * however it ends. Answers false when another instance holds it; that one is then asked to come forward.
+ * A second lock in addition to the platform's: an abstract socket, which the kernel releases when its owner ends for
+ * any reason. Resolves to false when another instance owns it; that one is then asked to come forward.
  */
 export function acquireSingletonGuard(name: string, onOtherStart: () => void): Promise<boolean> {
   const address = `\0${name}`;
@@ -16,7 +16,7 @@ export function acquireSingletonGuard(name: string, onOtherStart: () => void): P
       onOtherStart();
     });
     server.on('error', (error: NodeJS.ErrnoException) => {
-      // Any other fault of the guard is no reason to keep the client from starting.
+      // Any other error of the guard should not prevent the client from starting.
       if (error.code !== 'EADDRINUSE' || !isHeldByUser(name)) return resolve(true);
       const holder = connect(address, () => holder.end());
       holder.on('error', () => {});
@@ -26,12 +26,12 @@ export function acquireSingletonGuard(name: string, onOtherStart: () => void): P
   });
 }
 
-/** Abstract names belong to nobody: a program of another user may hold this one, and is no instance of ours. */
+/** Abstract sockets have no permissions, so another user's program could also have taken the name. */
 function isHeldByUser(name: string): boolean {
   const lines = readFileSync('/proc/net/unix', 'utf8').split('\n');
   const sockets = lines.filter((line) => line.endsWith(` @${name}`)).map((line) => `socket:[${line.split(/ +/)[6]}]`);
   const { uid } = userInfo();
-  // Processes and files that end meanwhile are none.
+  // Processes and files may disappear in the meantime.
   const filesOf = (process: string) => {
     try {
       const folder = join('/proc', process, 'fd');

@@ -54,7 +54,7 @@ beforeEach(() => {
   };
 });
 
-test('a page reaches the backend, and quitting takes everything down', async () => {
+test('a page reaches the backend, and quitting closes everything', async () => {
   const host = await startHost(environment);
   const [mainWindow] = desktop.windows;
   const { bridge } = environment.options ?? {};
@@ -82,12 +82,12 @@ test('a page reaches the backend, and quitting takes everything down', async () 
   expect(environment.relaunch).not.toHaveBeenCalled();
 });
 
-test('a later start brings the window forward with the file that it names', async () => {
+test('a later start brings the window forward and opens its file', async () => {
   const host = await startHost(environment);
   const [mainWindow] = desktop.windows;
   mainWindow?.finishLoad();
   mainWindow?.close();
-  // Anybody can knock at the guard.
+  // Any program can connect to the guard.
   await once(connect(`\0${environment.guardName}`), 'close');
   expect(mainWindow?.visible).toBe(false);
 
@@ -106,7 +106,7 @@ test('a later start brings the window forward with the file that it names', asyn
   expect(environment.relaunch).toHaveBeenCalledOnce();
 });
 
-test('a start that comes while the client ends is made up for', async () => {
+test('if the client is started while it quits, it starts again', async () => {
   const host = await startHost(environment);
   host?.quit();
   environment.launchAgain?.({ args: [], folder: dir });
@@ -128,7 +128,7 @@ test.each([
   vi.restoreAllMocks();
 });
 
-test('an instance that is refused starts nothing and writes nothing', async () => {
+test('a second instance starts nothing and writes nothing', async () => {
   expect(await startHost({ ...environment, acquireInstanceLock: async () => false })).toBeNull();
 
   const asked = vi.fn();

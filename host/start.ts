@@ -8,9 +8,9 @@ import type { Lifecycle } from './services.ts';
 import { loadSettings } from './settings.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
 
-/** Null when the client runs already; that instance has come forward instead. */
+/** Resolves to null when the client is already running. That instance then comes forward. */
 export async function startHost(environment: HostEnvironment): Promise<Lifecycle | null> {
-  // Another launch may come while this one is still under way.
+  // The client may be started again while this start is still in progress.
   const onOtherLaunch = (launch?: Launch) => {
     running.then((host) => host?.comeForward(launch)).catch(() => {});
   };
@@ -25,7 +25,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   const paths = resolvePaths(env, application, sockets, log);
   const lock = paths.socketPath('instance');
   if (lock && !(await acquireInstanceLock(lock, launch, onOtherLaunch))) return null;
-  // Anybody may knock at the guard; while there is the lock, the user's own later starts come to that.
+  // Any program can connect to the guard, so it only reports later starts if there is no lock to do so.
   if (!(await acquireSingletonGuard(guardName, lock ? () => {} : onOtherLaunch))) return null;
 
   const settings = loadSettings(env, paths.installPrefix, application.development, log);
@@ -39,7 +39,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     features: engineFeatures(env, launch.args),
     firstPage: buildRendererAppUrl(page),
   });
-  // Nothing takes as long as the browser: the rest of the host is read while it starts.
+  // The browser takes the longest to start, so the rest of the host is loaded in the meantime.
   const { runHost } = await import('./run.ts');
   return runHost(environment, {
     log,

@@ -1,10 +1,7 @@
 import { connectSessionBus } from '../platform/dbus/bus.ts';
 import { createNotices } from '../platform/dbus/notices.ts';
 
-/**
- * Tells the user why there is no client to see. There may be no browser for a window either, so this is a notice on
- * the desktop.
- */
+/** Tells the user why the client did not open, in a desktop notice, because there may be no browser for a window. */
 export async function tellFailure(reason: string, icon: string): Promise<void> {
   const bus = connectSessionBus();
   await createNotices(bus, 'Orvex Client', icon).show({ title: 'Orvex Client cannot start', body: reason });

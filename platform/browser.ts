@@ -1,69 +1,63 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { connectDevTools, type DevTools } from './devtools.ts';
+import { findExecutable } from './executables.ts';
 import { PlatformError } from './platformError.ts';
 
 const KNOWN_BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /** The first known browser on PATH. */
 export function findBrowser(): string {
-  const folders = (process.env.PATH ?? '').split(':').filter(Boolean);
-  const found = KNOWN_BROWSERS.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
-  if (found) return found;
-  throw new PlatformError(`No browser found. Install Chromium (looked for ${KNOWN_BROWSERS.join(', ')} on PATH).`);
-}
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
+  for (const name of KNOWN_BROWSERS) {
+    const found = findExecutable(name);
+    if (found) return found;
   }
+  throw new PlatformError(`No browser found. Install Chromium (looked for ${KNOWN_BROWSERS.join(', ')} on PATH).`);
 }
 
 export interface Browser {
   readonly devTools: DevTools;
-  /** Resolves when the browser's process has ended, whoever ended it. */
+  /** Resolves when the browser's process has ended for any reason, with a description of it. */
   readonly ended: Promise<string>;
   close(): Promise<void>;
 }
 
 export interface BrowserOptions {
-  /** Without it, the first known one on PATH. */
+  /** Default: the first known one on PATH. */
   program?: string | undefined;
-  /** Where the pages' web storage lives. */
+  /** The folder of the pages' web storage. */
   profileDir: string;
-  /** Features of the web engine to switch on. */
+  /** Features of the browser to enable. */
   features?: string[];
-  /** What the first window is going to show; the browser loads it while it starts. */
+  /** The address that the first window is going to show. The browser loads it while it starts. */
   firstPage?: string;
 }
 
-/** The browser that draws the client's windows, at the scale of the display. */
+/** Runs the browser that draws the client's windows, at the scale of the display. */
 export interface ScaledBrowser {
-  /** Marks its windows on the display. */
+  /** The window class by which its windows are recognised. */
   readonly windowClass: string;
   readonly firstPage: string;
-  /** The one that runs at this scale, or is about to; one that runs at another ends first. */
+  /** The browser at this scale. One that runs at a different scale is closed first. */
   at(scale: number): Promise<Browser>;
-  /** Another one, without any window. */
+  /** Starts another browser, without windows. */
   unseen(switches: string[]): Promise<Browser>;
   close(): Promise<void>;
 }
 
-/** Shown by a first window that nobody has a page for yet. */
+/** The page of the first window when no other was given. */
 export const START_PAGE = 'data:text/html,';
 
 const PROFILE_RELEASE_MS = 5000;
 const CLOSE_MS = 3000;
 
 /**
- * Starts the browser at once, at the scale that the display had last time: it takes so long that all else can get
- * ready meanwhile, and the display too can be asked by then. The very first start waits for that answer.
+ * Starts the browser immediately, at the scale that the display had last time. Starting takes so long that everything
+ * else, including a query of the actual scale, can be done in the meantime. Only the very first start has to wait for
+ * the actual scale.
  */
 export function startBrowser(options: BrowserOptions): ScaledBrowser {
   const { profileDir, firstPage = START_PAGE, features = [], program = findBrowser() } = options;
@@ -78,7 +72,7 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
     return launched;
   };
   const close = async (started: Promise<Browser> | null) => {
-    // It may hang before it can be told anything.
+    // It may hang before it accepts any commands.
     const late = setTimeout(() => stop.abort(), CLOSE_MS);
     const browser = await started?.catch(() => null);
     clearTimeout(late);
@@ -103,7 +97,7 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
         profileDir: join(profileDir, 'Unseen'),
         features,
         role: ['--headless=new', ...switches],
-        // Some switches name things by what the browser calls them.
+        // Some switches refer to things by their names in the browser's language.
         env: { LANGUAGE: 'en' },
       }),
     close: () => close(running),
@@ -122,10 +116,10 @@ interface LaunchOptions {
   program: string;
   profileDir: string;
   features: string[];
-  /** What sets a browser with windows apart from one without. */
+  /** The switches that differ between browsers with and without windows. */
   role: string[];
   env?: NodeJS.ProcessEnv;
-  /** Ends it by force while it starts. */
+  /** Kills the browser while it is starting. */
   signal?: AbortSignal;
 }
 
@@ -149,12 +143,12 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ended,
     ]);
     if (end === null) {
-      // The client's own pages are files; a page from the web still has to ask.
+      // This applies to the client's own pages, which are files. Web pages still have to ask.
       const permission = { name: 'clipboard-read' };
       devTools.browser.tell('Browser.setPermission', { origin: 'file://', permission, setting: 'granted' });
       return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
     }
-    // A browser of an earlier run may still be closing; until then it keeps the profile to itself.
+    // The browser of an earlier run may still be closing, and locks the profile until then.
     if (child.exitCode !== 0 || Date.now() > deadline) throw new PlatformError(`The browser did not start: ${end}.`);
     await sleep(100);
   }
@@ -164,7 +158,7 @@ const withWindows = (firstPage: string, windowClass: string, scale: number): str
   `--app=${firstPage}`,
   `--class=${windowClass}`,
   `--force-device-scale-factor=${scale}`,
-  // Positions and docking need X11; under Wayland this is XWayland.
+  // Window positions and docking require X11, which is XWayland on a Wayland desktop.
   '--ozone-platform=x11',
 ];
 
@@ -181,25 +175,25 @@ function browserArguments({ profileDir, features, role }: LaunchOptions): string
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
-    // The browser would first ask for the password of the user's wallet or keyring, and show no page until then.
+    // Otherwise the browser may ask for the password of the user's keyring before it shows any page.
     '--password-store=basic',
-    // Hidden pages keep the pace of their timers.
+    // Do not slow down the timers of hidden pages.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
-    // A page that comes back from the cache would find its bridge closed.
+    // The bridge of a page that is restored from the cache would be closed.
     '--disable-features=BackForwardCache,Translate,MediaRouter',
     ...(features.length > 0 ? [`--enable-features=${features.join(',')}`] : []),
-    // The page bundle fetches its own files.
+    // The client's pages fetch some of their own files.
     '--allow-file-access-from-files',
-    // The sandbox does not work as root; --test-type hides the bar that complains of its absence.
+    // The sandbox does not work as root; --test-type hides the warning about that.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
 
 const PREFERENCES = {
   browser: { custom_chrome_frame: false },
-  // With the desktop's own theme, the browser gives windows their frame back whenever that changes.
+  // With the desktop's theme, the browser would restore the frames of windows whenever the theme changes.
   extensions: { theme: { system_theme: 0 } },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
@@ -214,7 +208,7 @@ function writePreferences(profileDir: string) {
   try {
     stored = JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>;
   } catch {
-    // The first start, or a file that the browser would not read either.
+    // This is the first start, or the file is damaged.
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
   const wanted = Object.entries(PREFERENCES).map(([key, value]) => {
@@ -222,7 +216,7 @@ function writePreferences(profileDir: string) {
     return [key, typeof value === 'object' && typeof old === 'object' ? { ...old, ...value } : value];
   });
   const preferences = JSON.stringify({ ...stored, ...Object.fromEntries(wanted) });
-  // The browser writes them too, and a full disk would leave nothing of them.
+  // Only write when necessary, because a full disk would destroy the file.
   if (preferences !== JSON.stringify(stored)) writeFileSync(file, preferences, { mode: 0o600 });
 }
 

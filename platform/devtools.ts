@@ -7,7 +7,7 @@ type Events = ProtocolMapping.Events;
 /** One end of the DevTools protocol: the browser itself, or one of its pages. */
 export interface Session {
   send<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): Promise<Commands[M]['returnType']>;
-  /** Sends without waiting; a page that is gone does not mind. */
+  /** Sends without waiting for the result, and ignores errors because the page may be gone. */
   tell<M extends keyof Commands>(method: M, ...params: Commands[M]['paramsType']): void;
   on<E extends keyof Events>(event: E, listener: (...payload: Events[E]) => void): void;
 }
@@ -15,7 +15,7 @@ export interface Session {
 export interface DevTools {
   readonly browser: Session;
   session(id: string): Session;
-  /** Forgets the listeners of a session that has ended, and fails what it still owes. */
+  /** Removes the listeners of a session that has ended, and rejects its pending commands. */
   forget(id: string): void;
 }
 
@@ -50,7 +50,7 @@ export function connectDevTools(output: Writable, input: Readable): DevTools {
     for (const text of messages) receive(JSON.parse(text) as Reply | Event);
   });
   input.on('close', () => fail(() => true));
-  // The browser's end is reported where its process is watched.
+  // The end of the browser is detected through its process.
   input.on('error', () => {});
   output.on('error', () => {});
 

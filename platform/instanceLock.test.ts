@@ -24,7 +24,7 @@ const PROGRAM = `
   if (first) setInterval(() => {}, 1000);
 `;
 
-/** Starts a program of its own that takes the lock; its answers come one by one. */
+/** Starts a process that acquires the lock, and returns its answers one by one. */
 function start(...args: string[]) {
   const child = spawn(process.execPath, ['--input-type=module', '--eval', PROGRAM, '--', ...args], {
     cwd: folder,
@@ -36,7 +36,7 @@ function start(...args: string[]) {
   return { child, answer: async (): Promise<unknown> => JSON.parse((await lines.next()).value ?? 'null') };
 }
 
-test('a later start hands over its arguments and its folder once, and learns that it was refused', async () => {
+test('a later start passes on its arguments and its folder once, and is refused', async () => {
   const first = start();
   expect(await first.answer()).toBe(true);
   for (const args of [['letter.age', '--later'], ['other.age']]) {
@@ -45,7 +45,7 @@ test('a later start hands over its arguments and its folder once, and learns tha
   }
 });
 
-test('a later start takes over from an instance that ends without hearing it', async () => {
+test('a later start takes over if the running instance ends without an answer', async () => {
   const first = start();
   expect(await first.answer()).toBe(true);
   first.child.kill('SIGSTOP');
@@ -54,7 +54,7 @@ test('a later start takes over from an instance that ends without hearing it', a
   expect(await second.answer()).toBe(true);
 });
 
-test('of several starts at once exactly one wins, also after the last one was killed', async () => {
+test('only one of several simultaneous starts succeeds, even after an instance was killed', async () => {
   const killed = start();
   expect(await killed.answer()).toBe(true);
   killed.child.kill('SIGKILL');

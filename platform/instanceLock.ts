@@ -3,7 +3,7 @@ import { closeSync, openSync, rmSync } from 'node:fs';
 import { createConnection, createServer } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** A start of the program: its arguments, and the folder that relative ones among them mean. */
+/** How the program was started: its arguments, and the folder to which relative paths refer. */
 export interface Launch {
   args: string[];
   folder: string;
@@ -12,8 +12,8 @@ export interface Launch {
 const HAND_OVER_MS = 3000;
 
 /**
- * One running instance for each socket; a file beside it is locked. True for the first start, which then hears of
- * the later ones; false for those, once they have handed over how they were started.
+ * Allows one running instance per socket, by locking a file next to it. Resolves to true for the first instance, which
+ * is then told about later starts. For those it resolves to false, once they have passed on how they were started.
  */
 export async function acquireInstanceLock(
   socket: string,
@@ -22,20 +22,20 @@ export async function acquireInstanceLock(
 ): Promise<boolean> {
   for (const deadline = Date.now() + HAND_OVER_MS; Date.now() < deadline; await sleep(50)) {
     if (lockForLife(`${socket}.lock`)) {
-      // What an instance left behind that was killed.
+      // An instance that was killed may have left its socket behind.
       rmSync(socket, { force: true });
       await listen(socket, onLaterLaunch);
       return true;
     }
-    // The instance that holds the lock may not listen yet, or end just now.
+    // The instance that holds the lock may not be listening yet, or may be about to end.
     if (await handOver(socket, launch)) break;
   }
   return false;
 }
 
 /**
- * Locks the open file itself, through the program `flock`: the lock belongs to the file as this process has it
- * open, outlasts that program, and ends with this process, however it ends.
+ * Locks a file with the program `flock`. The lock belongs to this process's open file description, so it persists after
+ * that program exits, and is released when this process ends for any reason.
  */
 function lockForLife(file: string): boolean {
   const opened = openSync(file, 'a', 0o600);

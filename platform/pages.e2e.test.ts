@@ -9,7 +9,7 @@ import type { Session } from './devtools.ts';
 import { eventually } from './testing/eventually.ts';
 import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
-// The test plays the file manager, which reaches a page through the browser alone.
+// The test simulates dropping files from a file manager, which needs the DevTools session.
 const sessions = vi.hoisted((): Session[] => []);
 vi.mock('./devtools.ts', async (original) => {
   const { connectDevTools } = await original<typeof import('./devtools.ts')>();
@@ -47,7 +47,7 @@ afterAll(async () => {
   await real.close();
 });
 
-test('the bridge is there before the first script, in its windows alone', async () => {
+test('the bridge exists before the first script, and only in the main frame of windows that have one', async () => {
   const page =
     '<script>early = typeof desktopBridge</script><iframe srcdoc="<script>parent.inner = typeof desktopBridge</script>"></iframe>';
   const withBridge = await real.open(page, { bridge: true });
@@ -56,7 +56,7 @@ test('the bridge is there before the first script, in its windows alone', async 
   expect(await without.run('early')).toBe('undefined');
 });
 
-test('requests, messages and pushes keep their order, and bytes stay bytes wherever they stand', async () => {
+test('requests, messages and pushes keep their order, and may contain byte arrays anywhere', async () => {
   const heard: unknown[] = [];
   real.host.message = (_from, ...message) => heard.push(message);
   real.host.request = async (_from, channel, args) => {
@@ -92,13 +92,13 @@ test('requests, messages and pushes keep their order, and bytes stay bytes where
   expect(await window.run('new Promise((done) => setTimeout(() => done(heard.length), 50))')).toBe(2);
 });
 
-test('a page that is busy with a push gets no more than the last of those that came meanwhile', async () => {
+test('a page that is busy with a push only gets the latest of the next ones', async () => {
   real.host.outdates = { 'vpn-traffic': () => true };
   const window = await real.open(
     `<script>heard = []; desktopBridge.on('vpn-traffic', (one) => heard.push(one.totalUpload))</script>`,
     { bridge: true },
   );
-  // Once there is an answer, the page listens.
+  // The answer proves that the page is listening.
   await window.run('desktopBridge.getSecret().catch(() => {})');
   for (const totalUpload of [1, 2, 3, 4]) window.send('vpn-traffic', { totalUpload } as never);
   await eventually(async () => expect(await window.run('heard')).toEqual([1, 4]));
@@ -106,14 +106,14 @@ test('a page that is busy with a push gets no more than the last of those that c
   await eventually(async () => expect(await window.run('heard')).toEqual([1, 4, 5]));
 });
 
-test('a refused request carries the words of the host', async () => {
+test("a rejected request has the host's error message", async () => {
   const window = await real.open('', { bridge: true });
   expect(await window.run('desktopBridge.getSecret().catch((error) => error.message)')).toBe(
     'Nothing answers get-secret.',
   );
 });
 
-test('a value that is nested too deep to be told is a failure for whoever sends or asks it', async () => {
+test('a value that is nested too deeply to be sent causes an error for its sender', async () => {
   const deep = JSON.parse(`${'['.repeat(10_000)}${']'.repeat(10_000)}`);
   real.host.request = async () => deep;
   const window = await real.open('', { bridge: true });
@@ -121,7 +121,7 @@ test('a value that is nested too deep to be told is a failure for whoever sends 
   expect(() => window.send('from-python', deep)).toThrow(RangeError);
 });
 
-test('what is sent during a load reaches the page that listens from its first script on', async () => {
+test('pushes during a load reach a page that listens from its first script on', async () => {
   const listening = `<script>heard = []; desktopBridge.on('users_update', (one) => heard.push(one.users))</script>`;
   const window = real.platform.createWindow({
     url: real.page(listening),
@@ -142,7 +142,7 @@ test('what is sent during a load reaches the page that listens from its first sc
   window.destroy();
 });
 
-test('a page keeps to its own document and gets no windows, but the host hears of what it wanted', async () => {
+test('a page can neither navigate elsewhere nor open windows, but the host is told about new windows', async () => {
   const onNewWindow = vi.fn();
   const window = await real.open(`<a href="${address}/link" target="_blank">link</a>`, { bridge: true, onNewWindow });
   await window.run(`document.querySelector('a').click(), open('${address}/opened', 'x', 'popup'), 0`);
@@ -154,7 +154,7 @@ test('a page keeps to its own document and gets no windows, but the host hears o
   expect(await window.run('location.protocol')).toBe('file:');
 });
 
-test('a site gets no window, and the host hears of one only when the user clicked', async () => {
+test('a web page cannot open windows, and the host is only told about those that the user clicked on', async () => {
   const onNewWindow = vi.fn();
   const window = await real.open('', { onNewWindow });
   const arrived = next(window, 'load-finished');
@@ -179,13 +179,13 @@ test('a site gets no window, and the host hears of one only when the user clicke
   expect(onNewWindow.mock.calls.slice(1)).toEqual([[`${address}/clicked`]]);
 });
 
-test('a frame from another site loads, and has no bridge', async () => {
+test('a frame from another site loads without the bridge', async () => {
   const hear = '<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>';
   const window = await real.open(`${hear}<iframe src="${address}/frame"></iframe>`, { bridge: true });
   await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
 });
 
-test('only own pages may read the clipboard without asking the user', async () => {
+test("only the client's own pages may read the clipboard without asking the user", async () => {
   const clipboard = `navigator.permissions.query({ name: 'clipboard-read' }).then(({ state }) => state)`;
   const own = await real.open('own');
   expect(await own.run(clipboard)).toBe('granted');
@@ -195,7 +195,7 @@ test('only own pages may read the clipboard without asking the user', async () =
   expect(await own.run(clipboard)).toBe('prompt');
 });
 
-test('each redirect is asked about before it is followed', async () => {
+test('every redirect needs permission', async () => {
   const asked: string[] = [];
   const window = real.platform.createWindow({
     url: `${address}/leads-away`,
@@ -209,7 +209,7 @@ test('each redirect is asked about before it is followed', async () => {
   window.destroy();
 });
 
-test('a load that fails, a script that throws and a page that crashes are told', async () => {
+test('failed loads, uncaught errors and crashes are reported', async () => {
   const window = await real.open('<script>throw new Error("Broken on purpose")</script>', { bridge: true });
   const written = next(window, 'console');
   window.reload();
@@ -237,7 +237,7 @@ test('a load that fails, a script that throws and a page that crashes are told',
   expect(await window.run('back')).toBe('object');
 });
 
-test('pages are told the colours that the application chose', async () => {
+test('pages use the theme that the application has chosen', async () => {
   const window = await real.open('');
   const dark = () => window.run('matchMedia("(prefers-color-scheme: dark)").matches');
   expect(await dark()).toBe(false);
@@ -246,7 +246,7 @@ test('pages are told the colours that the application chose', async () => {
   real.platform.theme.source = 'system';
 });
 
-test('chosen and dropped files have their paths at once, one made in the page has none', async () => {
+test('the paths of chosen and dropped files are available immediately; a file created in the page has none', async () => {
   const paths = ['ä letter.txt', 'other.txt'].map((name) => join(real.folder, name));
   for (const path of paths) writeFileSync(path, 'words');
   const window = await real.open(
@@ -277,7 +277,7 @@ test('chosen and dropped files have their paths at once, one made in the page ha
   );
 });
 
-test('a page that nobody sees is printed on sheets of the sizes that it asks for', async () => {
+test('a hidden page can be printed, and determines the size of each sheet', async () => {
   const sheets = '<p>upright</p><p style="page: wide; break-before: page">wide</p>';
   const sizes = '@page { size: 2in 3in } @page wide { size: 4in 3in }';
   const window = await real.open(`<style>${sizes}</style>${sheets}`, { show: 'never' });

@@ -7,12 +7,12 @@ import type { ShapePart, XWindow } from './x11/window.ts';
 
 const REPORTER = 'reportChange';
 const WORLD = 'shape';
-/** Tells when elements come, go or change their looks; mere words do not change the outline. */
+/** Reports changes of elements and attributes. Changes of text do not affect the outline. */
 const WATCH = `new MutationObserver(() => ${REPORTER}('')).observe(document, { childList: true, attributes: true, subtree: true })`;
 
 /**
- * The browser's windows have no transparency. A transparent window is instead cut to what its page paints: the
- * desktop shows through everywhere else, and takes the clicks there.
+ * The browser does not support transparent windows. Instead, the window is reduced to the shape that its page paints,
+ * so that the desktop is visible and clickable everywhere else.
  */
 export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWindow, events: Events<WindowEvents>) {
   let changed = false;
@@ -25,7 +25,7 @@ export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWin
     changed = true;
     if (cutting) return;
     cutting = true;
-    // What changes while a picture is taken may be missing in it.
+    // Repeat if the page has changed while the picture was being taken.
     while (changed) {
       changed = false;
       await cut().catch(() => {});
@@ -39,12 +39,12 @@ export function keepPaintedShape(session: Session, popups: Popups, xWindow: XWin
   session.on('Runtime.bindingCalled', ({ name }) => name === REPORTER && void update());
   events.on('ready-to-show', update);
   events.on('resized', update);
-  // The browser makes a window whole again whenever it moves.
+  // The browser resets the shape of a window whenever it moves.
   events.on('moved', update);
 }
 
-/** Row by row, the stretches of a picture that hide what lies behind them. */
-export function opaqueParts({ width, height, argb }: Picture): ShapePart[] {
+/** The opaque parts of each row of a picture. */
+function opaqueParts({ width, height, argb }: Picture): ShapePart[] {
   const parts: ShapePart[] = [];
   const isOpaque = (x: number, y: number) => x < width && argb[(y * width + x) * 4 + 3] === 255;
   for (let y = 0; y < height; y += 1) {

@@ -4,16 +4,16 @@ import type { Popups } from './popups.ts';
 export interface Picture {
   width: number;
   height: number;
-  /** A 32-bit number for each pixel: alpha, red, green, blue. */
+  /** One 32-bit number per pixel: alpha, red, green, blue. */
   argb: Buffer;
 }
 
-/** Reads a PNG file, fitted into a square of `size` pixels where one is given. */
+/** Reads a PNG file, scaled to a square of `size` pixels if that is given. */
 export function readPicture(popups: Popups, file: string, size?: number): Promise<Picture> {
   return decodePicture(popups, readFileSync(file, 'base64'), size);
 }
 
-/** Has the browser decode a PNG picture. */
+/** Decodes a PNG picture with the help of the browser. */
 export async function decodePicture(popups: Popups, png: string, size?: number): Promise<Picture> {
   const read = (await popups.run(`(async () => {
     const picture = await createImageBitmap(new Blob([Uint8Array.from(atob('${png}'), (one) => one.charCodeAt(0))]));

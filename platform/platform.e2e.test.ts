@@ -20,17 +20,17 @@ const browserProcesses = (kind = '') => {
   return ours.map((line) => Number.parseInt(line, 10));
 };
 
-test('a browser that dies takes its windows with it, and is reported once', async () => {
+test('when the browser dies, its windows close and it is reported once', async () => {
   const lost = vi.fn();
   void real.platform.lost.then(lost);
   const windows = [await real.open(''), await real.open('')];
-  // The others are its helpers.
+  // The other processes are its helpers.
   for (const pid of browserProcesses('--app=')) process.kill(pid, 'SIGKILL');
   await eventually(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
   expect(windows.map((window) => window.destroyed)).toEqual([true, true]);
 });
 
-test('when the processes of all pages have ended, there can still be new windows', async () => {
+test('new windows can be opened even after the processes of all pages have ended', async () => {
   const windows = [await real.open(''), await real.open('')];
   const gone = windows.map((window) => next(window, 'page-gone'));
   for (const pid of browserProcesses('--type=renderer')) process.kill(pid, 'SIGKILL');
@@ -39,7 +39,7 @@ test('when the processes of all pages have ended, there can still be new windows
   expect(await window.run('document.body.innerText')).toBe('Here');
 });
 
-test('closing ends the browser without calling that a loss', async () => {
+test('closing the platform ends the browser, but is not reported as a loss', async () => {
   const lost = vi.fn();
   void real.platform.lost.then(lost);
   await real.open('', { allowClose: () => false });
@@ -48,7 +48,7 @@ test('closing ends the browser without calling that a loss', async () => {
   expect(lost).not.toHaveBeenCalled();
 });
 
-test('when the desktop draws larger, windows give way to new ones that are as large', async () => {
+test("when the desktop's scale changes, windows are closed and new ones have the new scale", async () => {
   const old = await real.open('');
   const rescaled = vi.fn();
   real.platform.onRescaled(rescaled);
@@ -64,7 +64,7 @@ test('when the desktop draws larger, windows give way to new ones that are as la
   expect(await window.run('[devicePixelRatio, innerWidth]')).toEqual([2, 400]);
 });
 
-test('a browser that cannot start, or shows nothing, is a loss too', async () => {
+test('a browser that does not start or opens no window is reported as lost', async () => {
   const silent = join(real.folder, 'silent');
   writeFileSync(silent, '#!/bin/sh\nexec sleep 60', { mode: 0o755 });
   const outcome = async (program: string, waiting: number) => {
@@ -80,11 +80,11 @@ test('a browser that cannot start, or shows nothing, is a loss too', async () =>
     await closed;
     return reason;
   };
-  expect(await outcome(silent, 20_000)).toBe('The browser opens no window.');
+  expect(await outcome(silent, 20_000)).toBe('The browser did not open a window.');
   expect(await outcome('/bin/false', 0)).toBe('The browser did not start: exit code 1.');
 });
 
-test('a display that closes the connection is lost, though the browser lives on', async () => {
+test('the loss of the display is reported even if the browser is still running', async () => {
   const window = await real.open('');
   const tree = execFileSync('xwininfo', ['-root', '-tree'], { encoding: 'utf8' });
   const [, own = ''] = /(0x\w+) .*1x1\+-10\+-10/.exec(tree) ?? [];
@@ -93,7 +93,7 @@ test('a display that closes the connection is lost, though the browser lives on'
   expect(window.destroyed).toBe(true);
 });
 
-test('without a display or a browser it says what is missing', async () => {
+test('a missing display or browser is explained', async () => {
   const profileDir = join(real.folder, 'unused');
   const browser = startBrowser({ program: '/bin/true', profileDir });
   vi.stubEnv('PATH', '/nowhere');
@@ -107,7 +107,7 @@ test('without a display or a browser it says what is missing', async () => {
   expect(existsSync(profileDir)).toBe(false);
 });
 
-test('a browser that is there before the platform has its first window taken over as it stands', async () => {
+test('the first window of a browser that was started before the platform is reused', async () => {
   await real.platform.close();
   const firstPage = real.page(
     '<p>Early</p><script>addEventListener("desktop-bridge", () => { heard = true })</script>',
@@ -123,7 +123,7 @@ test('a browser that is there before the platform has its first window taken ove
   await platform.close();
 });
 
-test("the way to a site is the browser's own, by the desktop's proxy settings", async () => {
+test("the proxy for a site follows the desktop's settings", async () => {
   await real.close();
   vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
   vi.stubEnv('no_proxy', 'inside.invalid');

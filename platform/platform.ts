@@ -3,6 +3,7 @@ import type { Browser, ScaledBrowser } from './browser.ts';
 import { connectSessionBus, connectSystemBus } from './dbus/bus.ts';
 import { createDialogs } from './dbus/dialogs.ts';
 import { createNotices } from './dbus/notices.ts';
+import { followColorScheme } from './dbus/portal.ts';
 import { followPower } from './dbus/power.ts';
 import { createTray } from './dbus/tray.ts';
 import type { openWindow, WindowDesktop } from './openWindow.ts';
@@ -22,21 +23,21 @@ import { followDisplays } from './x11/displays.ts';
 import { parkNewWindows } from './x11/parking.ts';
 
 const WINDOW_ICON_SIZE = 64;
-/** A first window that has not come by then never will. */
+/** If the first window has not opened by then, it never will. */
 const FIRST_WINDOW_MS = 20_000;
 
 export interface PlatformOptions {
-  /** The application's name: window class, tray title and sender of notices. */
+  /** The application's name, used as window class, tray title and sender of notices. */
   name: string;
   icon: string;
   browser: ScaledBrowser;
-  /** What answers the pages that have the bridge. */
+  /** Answers the pages that have the bridge. */
   bridge: BridgeHost;
 }
 
 /**
- * Opens the desktop. Resolves as soon as windows can be asked for, while the browser that shows them is still
- * starting; rejects with a `PlatformError` when there is no display.
+ * Connects to the desktop. Resolves as soon as windows can be created, while the browser is still starting. Rejects
+ * with a `PlatformError` when there is no display.
  */
 export async function openPlatform(options: PlatformOptions): Promise<Platform> {
   const [display, bridgeServer] = await Promise.all([connectDisplay(), startBridgeServer()]).catch(async (error) => {
@@ -62,7 +63,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     icon: popups.then((it) => readPicture(it, options.icon, WINDOW_ICON_SIZE)),
     popups,
     display,
-    theme: createTheme(session),
+    theme: createTheme((prefersDark) => void session.then((bus) => bus && followColorScheme(bus, prefersDark))),
     bridgeHost: options.bridge,
     bridgeServer,
     xWindows: new WeakMap(),
@@ -104,7 +105,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     for (const window of tooOld) window.destroy();
   });
 
-  /** They stand on browsers of their own, whatever becomes of the one that shows the windows. */
+  /** Screen readers have browsers of their own, so they do not depend on the one that shows the windows. */
   const screenReaders = new Set<DesktopWindow>();
   function addWindow(to: Set<DesktopWindow>, windowOptions: WindowOptions, open?: typeof openWindow): DesktopWindow {
     lastId += 1;
@@ -130,7 +131,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     createWindow(windowOptions) {
       const window = addWindow(windows, windowOptions);
       if (lastId === 1) {
-        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser opens no window.');
+        const late = setTimeout(lose, FIRST_WINDOW_MS, 'The browser did not open a window.');
         void desktop.xWindows
           .get(window)
           ?.then(() => clearTimeout(late))

@@ -1,2 +1,2 @@
-/** The desktop lacks something that is needed; the message says what, and is fit to show. */
+/** The desktop lacks something that the client needs. The message is meant for the user. */
 export class PlatformError extends Error {}

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
 import { openPopups } from './popups.ts';
 
-test('a page that the browser forgets to close is told again, until there is no such page', async () => {
+test('the command to close a page is repeated until the page is gone', async () => {
   const send = vi.fn<() => Promise<unknown>>().mockResolvedValueOnce({ success: true }).mockRejectedValue(new Error());
   let attach: (page: object) => void = () => {};
   const session = { send, tell: () => {}, on: () => {} } as unknown as Session;

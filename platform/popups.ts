@@ -1,19 +1,19 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { START_PAGE } from './browser.ts';
 import type { DevTools, Session } from './devtools.ts';
-import { windowManners } from './page/manners.ts';
+import { windowBehaviour } from './page/windowBehaviour.ts';
+import { screenPixels } from './rects.ts';
 import type { Rect } from './types.ts';
 import type { Parking } from './x11/parking.ts';
-import { screenPixels } from './x11/pixels.ts';
 
-/** A window fresh from the browser: unseen, empty, and perhaps waiting until its session says that it may run. */
+/** A new browser window: hidden, empty, and possibly paused until its session lets it run. */
 export interface Popup {
   session: Session;
   /** Also the id of the page's main frame. */
   targetId: string;
-  /** The page that it has begun to show by itself. */
+  /** The page that the browser has already started to load. */
   firstPage?: string;
-  /** Its window on the display. */
+  /** The id of its X11 window. */
   xWindow: number;
   ended: Promise<void>;
   close(): void;
@@ -21,14 +21,14 @@ export interface Popup {
 
 export interface Popups {
   open(bounds: Rect): Promise<Popup>;
-  /** Has a page that nobody sees do some work, such as reading a picture. */
+  /** Evaluates an expression in a hidden page, for example to decode a picture. */
   run(expression: string): Promise<unknown>;
 }
 
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-const FRAME_MANNERS = windowManners({ frameless: false, resizable: false, guarded: false });
+const FRAME_BEHAVIOUR = windowBehaviour({ frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
-/** A page is painted soon after it was loaded, if it has anything to paint. */
+/** After its load, a page that is not empty is painted within this time. */
 const FIRST_PAINT_MS = 300;
 const RETRY_MS = 50;
 const CLOSE_AGAIN_MS = 500;
@@ -36,9 +36,9 @@ const CLOSE_AGAIN_MS = 500;
 type Opened = Omit<Popup, 'xWindow'>;
 
 /**
- * Only a page can open a window without an address bar. The browser's first window is taken as it is, so that it
- * is there soonest; it then opens one that nobody ever sees, which opens all others. What pages open by
- * themselves is closed before it is seen.
+ * Opens browser windows. Only a page can open a window without an address bar, so a hidden page opens all windows
+ * except for the browser's first one, which is used directly to save time. Windows that other pages open are closed
+ * before they become visible.
  */
 export function openPopups(
   { browser, session, forget }: DevTools,
@@ -48,18 +48,18 @@ export function openPopups(
 ): Popups {
   const expected: ((page: Opened) => void)[] = [];
   const ends = new Map<string, () => void>();
-  /** The page that we have open windows; the browser's first one comes from none. */
+  /** The page that opens windows for the client. The browser's first window has no opener. */
   let openerId: string | undefined;
 
-  /** From here on, what this page opens and the frames that it loads wait for us too. */
+  /** From now on, new frames and windows of this page are paused as well until they have been set up. */
   const watch = (page: Session) => {
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const part = session(sessionId);
       watch(part);
-      // A frame from another site has a process of its own, and is told its manners separately.
+      // A frame from another site has its own process, and needs the script separately.
       if (targetInfo.type === 'iframe') {
         part.tell('Page.enable');
-        part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_MANNERS);
+        part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_BEHAVIOUR);
       }
       part.tell('Runtime.runIfWaitingForDebugger');
     });
@@ -69,7 +69,7 @@ export function openPopups(
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url, openerId: from } }) => {
     const page = session(sessionId);
-    // A page of the browser's own tools, reached through the menu of a text field.
+    // The browser's developer tools, which can be opened through the menu of a text field.
     const isTool = url.startsWith('devtools:');
     if (type !== 'page' && !isTool) {
       page.tell('Runtime.runIfWaitingForDebugger');
@@ -79,7 +79,7 @@ export function openPopups(
     const take = isTool || from !== openerId ? undefined : expected.shift();
     if (!take) {
       close();
-      // The page that opened it shares its thread, and would stand still for as long as this one waits.
+      // It shares a thread with the page that opened it, which would be blocked while this one is paused.
       page.tell('Runtime.runIfWaitingForDebugger');
       return;
     }
@@ -96,7 +96,7 @@ export function openPopups(
   const first = nextPage();
   browser.tell('Target.setAutoAttach', AUTO_ATTACH);
 
-  /** The first window gets the browser to itself: all else waits until its page is painted. */
+  /** Everything else waits until the first window's page is painted, so that it opens as fast as possible. */
   let loaded = () => {};
   const firstLoad = new Promise<void>((resolve) => {
     loaded = resolve;
@@ -113,7 +113,7 @@ export function openPopups(
     const hidden = await opened;
     openerId = hidden.targetId;
     hidden.session.tell('Runtime.runIfWaitingForDebugger');
-    // The page's process can end, often because the memory ran out.
+    // The page's process can end, often because the computer is out of memory.
     hidden.session.on('Inspector.targetCrashed', () => hidden.session.tell('Page.reload'));
     parking.bury(await parking.claim({ x: 0, y: 0, width: 0, height: 0 }));
     return hidden;
@@ -130,7 +130,7 @@ export function openPopups(
       if (name === 'firstContentfulPaint') loaded();
       if (name === 'load' && inUse) setTimeout(loaded, FIRST_PAINT_MS);
     });
-    // Without any window the browser would end.
+    // The browser ends with its last window, so this one stays open until there is another.
     return { ...page, firstPage, close: () => void opener.then(page.close, page.close) };
   }
 
@@ -157,7 +157,7 @@ export function openPopups(
   };
 }
 
-/** The browser forgets to close a page that changes its document just now; so it is told until there is no such page. */
+/** The browser ignores the command while a page is navigating, so it is repeated until the page is gone. */
 async function closeTarget(browser: Session, targetId: string): Promise<void> {
   try {
     for (;;) {
@@ -169,7 +169,7 @@ async function closeTarget(browser: Session, targetId: string): Promise<void> {
   }
 }
 
-/** Has the page open a window, in a world of its own, where the page's scripts cannot have changed anything. */
+/** Makes a page open a window. The expression runs in an isolated world, which the page's scripts cannot manipulate. */
 async function openFrom({ session, targetId: frameId, ended }: Opened, features: string): Promise<void> {
   const expression = `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
   for (;;) {
@@ -178,7 +178,7 @@ async function openFrom({ session, targetId: frameId, ended }: Opened, features:
       await session.send('Runtime.evaluate', { expression, userGesture: true, contextId });
       return;
     } catch (error) {
-      // A page that changes its document just now forgets what it was told.
+      // The command is lost if the page is navigating at this moment.
       const isGone = await Promise.race([ended.then(() => true), sleep(RETRY_MS, false)]);
       if (isGone) throw error;
     }

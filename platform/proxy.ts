@@ -3,9 +3,9 @@ import type { DevTools } from './devtools.ts';
 import type { Popups } from './popups.ts';
 import type { Platform } from './types.ts';
 
-/** A script that chooses the proxy has to be fetched first. */
+/** The delays before reading the log. If a script selects the proxy, the browser has to download it first. */
 const PATIENCE_MS = [100, 900, 4000];
-/** The record comes at once, unless the browser ends just now. */
+/** The log arrives immediately, unless the browser is closing. */
 const RECORD_MS = 3000;
 
 interface NetworkEvent {
@@ -13,10 +13,10 @@ interface NetworkEvent {
   args: { params?: { url?: string; host?: string; proxy_info?: string; source_start_time?: string } };
 }
 
-/** What belongs to one connection shares it. The browser gives the bare id again once a connection has ended. */
+/** Identifies the connection that an event belongs to. The id alone is not unique, because the browser reuses it. */
 const connectionOf = ({ id2, args }: NetworkEvent): string => `${id2?.local} ${args.params?.source_start_time}`;
 
-/** One question waits for the other: the browser keeps one record at a time. */
+/** Queries run one after the other, because the browser only supports one log at a time. */
 export function createProxyFinder(engine: () => Promise<[DevTools, Popups]>): Platform['findProxy'] {
   let last: Promise<unknown> = Promise.resolve();
   return (address) => {
@@ -27,8 +27,8 @@ export function createProxyFinder(engine: () => Promise<[DevTools, Popups]>): Pl
 }
 
 /**
- * The way that the browser takes to an https address, by all that the desktop's proxy settings hold. It answers no
- * such question, but writes down what it does when it gets ready to connect there.
+ * Finds out which proxy the browser uses for an https address, according to the desktop's settings. There is no direct
+ * way to ask, so this makes the browser preconnect to the address, and reads the decision from its network log.
  */
 async function findProxy(devTools: DevTools, popups: Popups, address: string): Promise<string> {
   const { origin } = new URL(address);
@@ -42,14 +42,14 @@ async function findProxy(devTools: DevTools, popups: Popups, address: string): P
     const way = wayTo(origin, events);
     if (way) return way;
   }
-  throw new Error(`The browser does not say how it connects to ${origin}.`);
+  throw new Error(`The proxy for ${origin} could not be determined.`);
 }
 
 function wayTo(origin: string, events: readonly NetworkEvent[]): string | null {
   const connections = events.filter(({ args }) => args.params?.url === `${origin}/`).map(connectionOf);
   const chosen = events.find((event) => event.args.params?.proxy_info && connections.includes(connectionOf(event)));
   if (chosen) return chosen.args.params?.proxy_info ?? null;
-  // It looks up only the names of those that it connects to itself.
+  // The browser only resolves host names itself when it does not use a proxy.
   return events.some(({ args }) => args.params?.host === origin) ? 'DIRECT' : null;
 }
 

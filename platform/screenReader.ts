@@ -1,5 +1,5 @@
 import type { ScaledBrowser } from './browser.ts';
-import { layBridge, type openWindow } from './openWindow.ts';
+import { type openWindow, setUpBridge } from './openWindow.ts';
 import { followPage } from './page/page.ts';
 import type { Rect, WindowOptions } from './types.ts';
 import type { XWindow } from './x11/window.ts';
@@ -11,15 +11,15 @@ export const UNSEEN = {
 } satisfies Partial<WindowOptions>;
 
 /**
- * Has the browser answer its own question which screen to capture: by the primary display, in its English name, for one
- * that it does not know it waits for for ever. On a Wayland desktop the question goes on to the desktop.
+ * The switch that makes the browser capture the primary display without asking. It needs the display's English name in
+ * the browser, which would wait forever for an unknown one. On a Wayland desktop, the desktop asks the user.
  */
 export function sourceSwitch(isWayland: boolean, displays: number): string {
   if (isWayland) return '--use-fake-ui-for-media-stream';
   return `--auto-select-desktop-capture-source=${displays > 1 ? 'Screen 1' : 'Entire screen'}`;
 }
 
-/** A window that was never shown may not capture the screen; a browser without windows may. */
+/** Uses a headless browser, because a window that was never shown is not allowed to capture the screen. */
 export const openScreenReader =
   (browsers: ScaledBrowser, source: string): typeof openWindow =>
   async (desktop, options, { events, link, allowClose, ended }) => {
@@ -38,13 +38,13 @@ export const openScreenReader =
       idlePage: 'about:blank',
       begunPage: undefined,
     });
-    layBridge(session, targetId, desktop, link, false);
+    setUpBridge(session, targetId, desktop, link, false);
     await session.send('Runtime.evaluate', { expression: '0' });
     page.navigate(options.url);
     return { page, xWindow: nowhere(options), paintBackground: () => {}, close: () => void browser.close() };
   };
 
-/** The place on the display of what has none. */
+/** Stands in for the X11 window of a page without one. */
 function nowhere({ bounds: size }: WindowOptions): XWindow {
   const bounds: Rect = { x: 0, y: 0, ...size };
   const nothing = () => {};

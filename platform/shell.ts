@@ -12,7 +12,7 @@ const FILE_MANAGER = {
   path: '/org/freedesktop/FileManager1',
   interface: 'org.freedesktop.FileManager1',
 };
-/** Some programs stay until their window is closed; by then they have long opened it. */
+/** Some programs only exit when their window is closed. After this time, they are assumed to have opened it. */
 const OPENING_MS = 4000;
 
 export function createShell(session: Promise<Bus | null>): DesktopShell {
@@ -29,25 +29,25 @@ export function createShell(session: Promise<Bus | null>): DesktopShell {
           if (!bus) throw new Error('No session bus.');
           return bus.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '');
         })
-        // No file manager that can point at a file: its folder will do.
+        // Without a file manager that can select a file, open its folder instead.
         .catch(() => openPath(dirname(path)));
     },
     folder: (name) => (name === 'home' ? homedir() : userFolder(name)),
   };
 }
 
-/** Answers an error text, empty when the desktop opened it. */
+/** Returns an error message, or an empty string if it was opened. */
 async function open(target: string): Promise<string> {
   const opener = spawn('xdg-open', [target], { stdio: 'ignore', detached: true });
   opener.unref();
   const ended = new Promise<string>((resolve) => {
     opener.once('error', () => resolve('The program xdg-open is missing (package xdg-utils).'));
-    opener.once('exit', (code) => resolve(code === 0 ? '' : `Nothing on this desktop opens ${target}.`));
+    opener.once('exit', (code) => resolve(code === 0 ? '' : `No program on this desktop opens ${target}.`));
   });
   return Promise.race([ended, sleep(OPENING_MS, '', { ref: false })]);
 }
 
-/** The folders that the user gave a place or a name of their own. */
+/** The user's folders, which may have been renamed or moved. */
 function userFolder(name: 'downloads' | 'documents'): string {
   const key = name === 'downloads' ? 'XDG_DOWNLOAD_DIR' : 'XDG_DOCUMENTS_DIR';
   const config = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
@@ -55,7 +55,7 @@ function userFolder(name: 'downloads' | 'documents'): string {
   try {
     line = new RegExp(`^${key}="(.+)"`, 'm').exec(readFileSync(join(config, 'user-dirs.dirs'), 'utf8'));
   } catch {
-    // Nobody has chosen any folders.
+    // There is no such configuration.
   }
   return line?.[1]?.replace('$HOME', homedir()) ?? join(homedir(), name === 'downloads' ? 'Downloads' : 'Documents');
 }

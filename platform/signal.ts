@@ -9,7 +9,7 @@ export function createSignal<P = void>(): Signal<P> {
   const listeners = new Set<(payload: P) => void>();
   return {
     subscribe(listener) {
-      // A wrapper of its own lets one function listen twice and each end by itself.
+      // The wrapper allows the same function to subscribe more than once.
       const entry = (payload: P) => listener(payload);
       listeners.add(entry);
       return () => void listeners.delete(entry);
@@ -20,7 +20,7 @@ export function createSignal<P = void>(): Signal<P> {
   };
 }
 
-/** Signals by name, each made when it is first used. */
+/** Signals by name, created on first use. */
 export interface Events<M> {
   on<E extends keyof M>(event: E, listener: (payload: M[E]) => void): Unsubscribe;
   raise<E extends keyof M>(event: E, payload: M[E]): void;

@@ -1,15 +1,28 @@
-import type { Bus } from './dbus/bus.ts';
-import { followColorScheme } from './dbus/portal.ts';
 import { createSignal } from './signal.ts';
 import type { Theme } from './types.ts';
 
-/** Light or dark, as the application chose or the desktop prefers. A desktop that does not say counts as light. */
-export function createTheme(session: Promise<Bus | null>): Theme {
+/**
+ * The theme, either chosen by the application or the desktop's own. `followDesktop` has to report the desktop's
+ * preference; until then, it is assumed to be light.
+ */
+export function createTheme(followDesktop: (prefersDark: (dark: boolean) => void) => void): Theme {
   const changed = createSignal();
   let source: Theme['source'] = 'system';
   let desktopDark = false;
 
-  const theme: Theme = {
+  const isDark = () => (source === 'system' ? desktopDark : source === 'dark');
+  function change(apply: () => void): void {
+    const before = isDark();
+    apply();
+    if (isDark() !== before) changed.raise();
+  }
+  followDesktop((dark) =>
+    change(() => {
+      desktopDark = dark;
+    }),
+  );
+
+  return {
     get source() {
       return source;
     },
@@ -19,23 +32,8 @@ export function createTheme(session: Promise<Bus | null>): Theme {
       });
     },
     get dark() {
-      return source === 'system' ? desktopDark : source === 'dark';
+      return isDark();
     },
     onChange: changed.subscribe,
   };
-  void session.then((bus) => {
-    if (!bus) return;
-    followColorScheme(bus, (dark) =>
-      change(() => {
-        desktopDark = dark;
-      }),
-    );
-  });
-  return theme;
-
-  function change(apply: () => void) {
-    const before = theme.dark;
-    apply();
-    if (theme.dark !== before) changed.raise();
-  }
 }

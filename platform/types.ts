@@ -1,6 +1,6 @@
 /**
- * The desktop as the rest of the client knows it: windows, a tray, notices, displays, dialogs.
- * How each is reached lies in the files beside this one and shows nowhere else.
+ * The desktop's interface for the rest of the client: windows, the tray, notices, displays and dialogs. How they are
+ * implemented is hidden in the other files of this folder.
  */
 import type { ExternalLinks, FileFilter, PushChannel, PushPayloads } from '../contract/index.ts';
 
@@ -15,7 +15,7 @@ export interface Size {
 export interface Rect extends Point, Size {}
 
 export type Unsubscribe = () => void;
-/** Listens to one event; the function that it returns ends that. */
+/** Subscribes to an event. The returned function unsubscribes. */
 export type Subscribe<P = void> = (listener: (payload: P) => void) => Unsubscribe;
 
 export interface Platform {
@@ -27,42 +27,42 @@ export interface Platform {
   readonly clipboard: Clipboard;
   readonly power: { onResume: Subscribe; onUnlock: Subscribe };
   /**
-   * How the pages reach an https address: "DIRECT", or proxies in the order of choice, such as
-   * "PROXY proxy.example:8080;DIRECT". Rejects when that can't be told.
+   * The proxy that pages use for an https address: "DIRECT", or a list in order of preference, such as "PROXY
+   * proxy.example:8080;DIRECT". Rejects when it cannot be determined.
    */
   findProxy(address: string): Promise<string>;
 
-  /** Makes a hidden window; it loads `url` at once. */
+  /** Creates a window, which loads `url` immediately and is hidden at first. */
   createWindow(options: WindowOptions): DesktopWindow;
   /**
-   * A page that nobody sees. It has the bridge, and the browser's leave to capture the primary display; on a Wayland
-   * desktop its user chooses what is captured.
+   * Creates a hidden page that has the bridge and may capture the primary display. On a Wayland desktop, the user
+   * chooses what is captured.
    */
   createScreenReader(url: string): DesktopWindow;
-  /** What a screen reader captures; null where only its user knows. */
+  /** The display that a screen reader captures; null if the user chooses it. */
   readonly readDisplay: Display | null;
-  /** A panel that can show it may come later, or never: the icon then waits unseen. */
+  /** The icon appears as soon as there is a panel that can show it. */
   createTray(options: TrayOptions): Tray;
-  /** Whether there is a tray icon to be seen. */
+  /** Whether there is a visible tray icon. */
   readonly trayShown: boolean;
   /**
-   * The desktop draws larger or smaller from now on, which no open window can follow: all are closed after this
-   * event, and those that it makes have the new size.
+   * The desktop's scale has changed. Open windows cannot adapt, so all of them are closed after this event. Windows
+   * that are created during the event already have the new scale.
    */
   readonly onRescaled: Subscribe;
-  /** Closes every window without asking, and all that the platform started. */
+  /** Closes all windows without asking, and ends everything that the platform started. */
   close(): Promise<void>;
-  /** Why there can be no windows any more: the browser or the display is gone, or never came. */
+  /** Resolves with a reason when no more windows can be shown, because the browser or the display is gone. */
   readonly lost: Promise<string>;
 }
 
-/** The host's end of `desktopBridge`. Arguments come from pages: check them before use. */
+/** The host's end of `desktopBridge`. The arguments come from pages and have to be validated. */
 export interface BridgeHost {
   request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
   message(from: DesktopWindow, channel: string, args: unknown[]): void;
-  /** Whether a push makes an older one worthless that its page has not got to yet; without a rule none does. */
+  /** Rules for pushes that replace older ones which the page has not processed yet. */
   outdates: { [C in PushChannel]?: (newer: PushPayloads[C], older: PushPayloads[C]) => boolean };
-  /** What the pages find on the bridge without asking. */
+  /** Available to pages as a property of the bridge. */
   externalLinks: ExternalLinks;
 }
 
@@ -73,34 +73,34 @@ export interface WindowOptions {
   /** Without a position the desktop places the window. */
   bounds: Size & Partial<Point>;
   title?: string;
-  /** Default: a resizable window. A fixed one changes its size only through `setBounds`. */
+  /** The user cannot resize the window; only `setBounds` can. Default: false. */
   fixedSize?: boolean;
   minSize?: Size;
-  /** The page moves the window by what it marks with `data-window-drag`, and resizes it by its edges. */
+  /** No frame: the window is moved by elements with the attribute `data-window-drag`, and resized by its edges. */
   frameless?: boolean;
-  /** Only what the page paints, and paints opaque, is there to be seen and clicked. */
+  /** Only the opaque parts of the page are visible and clickable. */
   transparent?: boolean;
   backgroundColor?: string;
-  /** Default: the window shows itself when its first paint is ready. */
+  /** When the window becomes visible. Default: after the first paint. */
   show?: 'when-painted' | 'when-painted-without-focus' | 'never';
-  /** Above full-screen windows too, and on every workspace. It has the pointer, but never the keyboard. */
+  /** Stays above all windows, even full-screen ones, on every workspace. It never has the keyboard focus. */
   overEverything?: boolean;
   skipTaskbar?: boolean;
-  /** Kept above this window. */
+  /** The window stays above its parent. */
   parent?: DesktopWindow;
   /** Installs `desktopBridge` before the page's first script. */
   bridge?: boolean;
   /**
-   * Whether the window may close when the user or the desktop asks. Default: yes. A page without the bridge closes
-   * unasked as long as nobody has used it.
+   * Whether the window may close when the user or the desktop asks. Default: yes. It is not called for a page without
+   * the bridge until the user has interacted with it.
    */
   allowClose?: () => boolean;
   /**
-   * Whether the main frame may go to another document; redirects are asked about too. Default: yes, but with the
-   * bridge only to the page that the host itself loaded.
+   * Whether the main frame may navigate to another document, including redirects. Default: yes, but a page with the
+   * bridge can only reload itself.
    */
   allowNavigation?: (url: string) => boolean;
-  /** The page asked for a new window. It never gets one; this may open the address elsewhere. */
+  /** Called when the page wants to open a new window. It never gets one, but the address can be opened elsewhere. */
   onNewWindow?: (url: string) => void;
 }
 
@@ -109,33 +109,33 @@ export interface DesktopWindow {
   readonly destroyed: boolean;
   readonly visible: boolean;
   readonly minimized: boolean;
-  /** From the start of a load of the main frame to its end. */
+  /** Whether the main frame is loading. */
   readonly loading: boolean;
   readonly url: string;
-  /** Where the window stands; for a minimised one, where it will when it comes back. */
+  /** The window's position and size; for a minimised window, those that it will be restored to. */
   readonly bounds: Rect;
 
+  /** Brings the window forward and focuses it, even if it is hidden or minimised. */
   show(): void;
-  showWithoutFocus(): void;
   hide(): void;
   minimize(): void;
-  restore(): void;
+  /** Like `show`, but has no effect on a hidden window, for example one that has not been painted yet. */
   focus(): void;
-  /** Resolves with the place that the desktop gave the window. */
+  /** Resolves with the actual bounds, which the desktop may have changed. */
   setBounds(bounds: Rect): Promise<Rect>;
   setBackgroundColor(color: string): void;
-  /** Asks the window to close, as its close button does. */
+  /** Closes the window if it allows that, like its close button. */
   close(): void;
   /** Closes it without asking. */
   destroy(): void;
 
   load(url: string): void;
   reload(options?: { bypassCache?: boolean }): void;
-  /** The value of an expression in the page; rejects when the page cannot answer. */
+  /** Evaluates an expression in the page. Rejects when that fails. */
   run(expression: string): Promise<unknown>;
-  /** Writes the page to a new file, on sheets of the sizes that its styles ask for. */
+  /** Saves the page as a new PDF file. Its styles determine the size of the sheets. */
   printToPdf(file: string): Promise<void>;
-  /** Sends to the page's bridge; a page that does not listen misses it. */
+  /** Sends a push to the page's bridge. It is lost if the page does not listen. */
   send<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
 
   on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): Unsubscribe;
@@ -147,7 +147,7 @@ export interface WindowEvents {
   hidden: undefined;
   minimized: undefined;
   restored: undefined;
-  /** Every step of a move or a resize, whoever caused it. */
+  /** Raised for every step of a move or resize, also if the host has caused it. */
   moved: Rect;
   resized: Rect;
   closed: undefined;
@@ -155,9 +155,9 @@ export interface WindowEvents {
   'load-started': undefined;
   'load-finished': undefined;
   'load-failed': { code: number; description: string; url: string; mainFrame: boolean };
-  /** Another document, or another place in the same one. */
+  /** The page has navigated, either to a new document or within the same one. */
   navigated: { url: string; mainFrame: boolean; sameDocument: boolean };
-  /** Only of pages that have the bridge. */
+  /** Only for pages that have the bridge. */
   console: { level: 'debug' | 'info' | 'warning' | 'error'; text: string; source: string; line: number };
   'page-gone': { reason: string };
 }
@@ -167,7 +167,7 @@ export interface WindowEvents {
 export interface Display {
   id: string;
   bounds: Rect;
-  /** Without the desktop's panels. */
+  /** The bounds without the desktop's panels. */
   workArea: Rect;
   scaleFactor: number;
 }
@@ -179,23 +179,22 @@ export interface Displays {
 }
 
 export interface Theme {
-  /** What the pages are told; "system" follows the desktop. */
+  /** The theme of the pages; "system" follows the desktop. */
   source: 'system' | 'dark' | 'light';
-  /** What that comes to now. */
+  /** Whether the resulting theme is dark. */
   readonly dark: boolean;
-  /** `dark` changed, through the desktop or through `source`. */
+  /** Raised when `dark` changes for any reason. */
   readonly onChange: Subscribe;
 }
 
 export interface Notice {
   title: string;
   body: string;
-  icon?: string;
   onClick?: () => void;
 }
 export interface Notices {
   readonly supported: boolean;
-  /** Resolves once the desktop has it, or cannot have it. */
+  /** Never rejects. Resolves once the desktop has accepted or refused the notice. */
   show(notice: Notice): Promise<void>;
 }
 
@@ -203,11 +202,14 @@ export interface OpenDialog {
   /** The dialog belongs to this window. */
   window?: DesktopWindow | null;
   title?: string;
-  /** A file or a folder to start at. */
+  /** The initial file or folder. */
   defaultPath?: string;
   filters?: FileFilter[];
 }
-/** Each answers the chosen paths; none when the user cancelled. Rejects where the desktop has no dialog for it. */
+/**
+ * Each function resolves with the chosen paths, or with none if the user cancelled. They reject when the desktop does
+ * not support the dialog.
+ */
 export interface Dialogs {
   openFiles(options: OpenDialog & { multiple?: boolean }): Promise<string[]>;
   openFolder(options: OpenDialog): Promise<string | null>;
@@ -217,15 +219,15 @@ export interface Dialogs {
 export interface DesktopShell {
   /** Opens an address in the default browser. */
   openExternal(url: string): Promise<void>;
-  /** Opens a file with its default program; answers an error text, empty when it opened. */
+  /** Opens a file with its default program. Resolves with an error message, or an empty string if it worked. */
   openPath(path: string): Promise<string>;
   showInFolder(path: string): void;
   folder(name: 'home' | 'downloads' | 'documents'): string;
 }
 
-/** Pages write to it by themselves; but they reach it only while they have the focus. */
+/** Access to the clipboard at any time. Pages can only use it while they have the focus. */
 export interface Clipboard {
-  /** Empty when it holds no text. */
+  /** Empty when there is no text. */
   readText(): Promise<string>;
   clear(): void;
 }
@@ -235,7 +237,7 @@ export type MenuEntry =
   | {
       type?: 'item';
       label: string;
-      /** A PNG file; its `@2x` companion is used on dense displays. */
+      /** A PNG file. On dense displays, its `@2x` version is used. */
       icon?: string | undefined;
       enabled?: boolean;
       click?: () => void;
@@ -248,7 +250,7 @@ export interface TrayOptions {
   onClick: () => void;
 }
 export interface Tray {
-  /** False while no panel shows the icon. */
+  /** Whether a panel shows the icon. */
   readonly shown: boolean;
   setIcon(path: string): void;
   setTooltip(text: string): void;

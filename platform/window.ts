@@ -3,7 +3,7 @@ import { openWindow, type WindowDesktop, type WindowParts } from './openWindow.t
 import { createEvents } from './signal.ts';
 import type { DesktopWindow, WindowEvents, WindowOptions } from './types.ts';
 
-/** A window that is there at once; what is asked of it waits, in order, until the browser has opened it. */
+/** Creates a window that can be used immediately. Calls are queued until the browser has opened it. */
 export function createWindow(
   desktop: WindowDesktop,
   id: number,
@@ -38,7 +38,6 @@ export function createWindow(
     },
 
     show: () => show(true),
-    showWithoutFocus: () => show(false),
     hide() {
       if (!visible) return;
       visible = false;
@@ -46,7 +45,6 @@ export function createWindow(
       events.raise('hidden', undefined);
     },
     minimize: () => whenOpen(({ xWindow }) => xWindow.minimize()),
-    restore: () => whenOpen(({ xWindow }) => xWindow.minimized && xWindow.focus()),
     focus: () => whenOpen(({ xWindow }) => xWindow.focus()),
     setBounds: async (bounds) => (await opened).xWindow.setBounds(bounds),
     setBackgroundColor: (color) => whenOpen((it) => it.paintBackground(color)),
@@ -85,7 +83,7 @@ export function createWindow(
     parts = open;
     return open.xWindow;
   });
-  // A browser that ends takes all windows with it, and is reported once.
+  // This fails when the browser ends, which `lost` reports.
   xWindow.catch(() => {});
   desktop.xWindows.set(window, xWindow);
   return window;

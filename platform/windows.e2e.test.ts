@@ -18,14 +18,14 @@ const xdotool = (...args: (string | number)[]) => run('xdotool', ...args);
 const focusedTitle = () => xdotool('getwindowfocus', 'getwindowname');
 const sizeOfPage = '({ width: innerWidth, height: innerHeight })';
 
-/** Presses the left button, moves the mouse in steps, and lets go. */
+/** Drags the mouse with the left button, in several steps. */
 async function drag(from: { x: number; y: number }, way: { x: number; y: number }) {
   await xdotool('mousemove', from.x, from.y, 'mousedown', 1);
   for (const part of [0.25, 0.5, 0.75, 1]) await xdotool('mousemove', from.x + way.x * part, from.y + way.y * part);
   await xdotool('mouseup', 1);
 }
 
-test('a frameless window stands exactly where it was asked to, with the keyboard in its page', async () => {
+test('a frameless window opens exactly where it was asked to, with the focus in its page', async () => {
   const window = await real.open('<input autofocus>', { title: 'Exact' });
   expect(await placeOnScreen('Exact')).toEqual(PLACE);
   expect(PLACE).toMatchObject((await window.run(sizeOfPage)) as object);
@@ -35,7 +35,7 @@ test('a frameless window stands exactly where it was asked to, with the keyboard
   await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('typed'));
 });
 
-test('a hidden page knows that it is hidden, keeps its pace, and comes back with the focus', async () => {
+test('a hidden page knows that it is hidden, is not slowed down, and gets the focus back', async () => {
   const window = await real.open('<script>ticks = 0; setInterval(() => ticks++, 20)</script>');
   window.hide();
   await eventually(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
@@ -50,7 +50,7 @@ test('a hidden page knows that it is hidden, keeps its pace, and comes back with
   );
 });
 
-test('a fixed window changes its size only through the host, and every step is told', async () => {
+test('only the host can resize a window of a fixed size, and every step is reported', async () => {
   const window = await real.open('', { fixedSize: true, title: 'Fixed' });
   const told: Rect[] = [];
   window.on('resized', (bounds) => told.push(bounds));
@@ -63,7 +63,7 @@ test('a fixed window changes its size only through the host, and every step is t
   expect(window.bounds).toEqual(larger);
 });
 
-test('a page moves its window by its handles, but not by the buttons in them, and resizes it by its edges', async () => {
+test('a window can be moved by the handles in its page, but not by buttons in them, and resized by its edges', async () => {
   const window = await real.open(
     '<style>body { margin: 0 }</style><header data-window-drag style="height: 40px"><button>No</button></header>',
     { minSize: { width: 300, height: 200 } },
@@ -78,29 +78,29 @@ test('a page moves its window by its handles, but not by the buttons in them, an
   expect(steps.at(-1)).toEqual(moved);
 
   await drag({ x: moved.x + 2, y: moved.y + 200 }, { x: 400, y: 0 });
-  // The opposite edge stays, and the window keeps its least size.
+  // The opposite edge does not move, and the minimum size is respected.
   await eventually(() => expect(window.bounds).toEqual({ ...moved, x: moved.x + 200, width: 300 }));
 });
 
-test('a handle moves its window even by selected text', async () => {
+test('a handle moves its window even if its text is selected', async () => {
   const window = await real.open('<h1 data-window-drag style="margin: 0">Words to select</h1>');
   await window.run('getSelection().selectAllChildren(document.querySelector("h1"))');
   await drag({ x: PLACE.x + 30, y: PLACE.y + 15 }, { x: 80, y: 40 });
   await eventually(() => expect(window.bounds).toEqual({ ...PLACE, x: PLACE.x + 80, y: PLACE.y + 40 }));
 });
 
-test('minimising and restoring are told, and the place is known meanwhile', async () => {
+test('minimising and restoring are reported, and the bounds of a minimised window are known', async () => {
   const window = await real.open('');
   const minimized = next(window, 'minimized');
   window.minimize();
   await minimized;
   expect([window.minimized, window.bounds]).toEqual([true, PLACE]);
   const restored = next(window, 'restored');
-  window.restore();
+  window.show();
   await restored;
 });
 
-test('the desktop learns how a window wants to be treated', async () => {
+test('the options of a window are passed on to the desktop', async () => {
   const parent = await real.open('', { title: 'Parent' });
   await eventually(async () => expect(await focusedTitle()).toBe('Parent'));
   await real.open('<title>Wrong</title>', {
@@ -118,7 +118,7 @@ test('the desktop learns how a window wants to be treated', async () => {
   expect(properties).toContain('Icon (64 x 64)');
 });
 
-test('whoever asks a window to close, the host decides', async () => {
+test('the host decides whether a window may close', async () => {
   let allowed = false;
   const allowClose = vi.fn(() => allowed);
   const window = await real.open('', { allowClose, bridge: true, title: 'Stays' });
@@ -142,7 +142,7 @@ test('whoever asks a window to close, the host decides', async () => {
   expect(window.destroyed).toBe(true);
 });
 
-test('a window over everything stays above a full-screen one, and takes up only what its page paints', async () => {
+test('a window over everything stays above a full-screen one, and is reduced to the shape of its page', async () => {
   const window = await real.open(
     '<style>html { background: none }</style><p style="position: fixed; inset: 50px; margin: 0; background: #e63">',
     { transparent: true, overEverything: true, bounds: { ...PLACE, width: 200, height: 200 } },
@@ -160,7 +160,7 @@ test('a window over everything stays above a full-screen one, and takes up only 
   });
 });
 
-test('nothing of the browser answers the keyboard', async () => {
+test("none of the browser's keyboard shortcuts work", async () => {
   const window = await real.open('<input autofocus>', { title: 'Only window' });
   await eventually(async () => expect(await focusedTitle()).toBe('Only window'));
   const before = await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]');
@@ -172,7 +172,7 @@ test('nothing of the browser answers the keyboard', async () => {
   expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
 });
 
-test('a key that is held down presses a button once', async () => {
+test('holding down a key presses a button only once', async () => {
   const window = await real.open(
     '<button autofocus onkeydown="keys += 1" onclick="presses += 1">Press</button><script>keys = presses = 0</script>',
   );
@@ -189,7 +189,7 @@ test('files can be chosen on a desktop that has no dialogs of its own', async ()
   await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
   await xdotool('key', 'Escape');
   expect(await chosen).toEqual([]);
-  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no dialog for that');
+  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no such dialog');
 });
 
 test('displays follow the panels of the desktop', async () => {
@@ -200,7 +200,7 @@ test('displays follow the panels of the desktop', async () => {
   await eventually(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
 });
 
-test('the clipboard is read and emptied, also while no page has the focus', async () => {
+test('the clipboard can be read and cleared even if no page has the focus', async () => {
   const window = await real.open('<input autofocus value="secret">');
   for (const keys of ['ctrl+a', 'ctrl+c']) await xdotool('key', keys);
   const { clipboard } = real.platform;

@@ -2,12 +2,12 @@ import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** Before the path of a file to decrypt, whatever its name ends in. */
-export const DECRYPT_ARG = '--decrypt';
+/** Marks the next argument as a file to decrypt, whatever its extension. */
+const DECRYPT_ARG = '--decrypt';
 
 /**
- * The encrypted file that a start of the client names, or the empty text. Relative paths count from
- * `folder`, the one in which the client was started.
+ * Finds the encrypted file among the client's arguments, or returns an empty string. Relative paths refer to `folder`,
+ * in which the client was started.
  */
 export function ageFileFromArgs(args: string[], folder: string): string {
   for (const [at, arg] of args.entries()) {

@@ -29,7 +29,7 @@ test.each([0, 1, 1024 * 1024, 5 * 1024 * 1024 + 7])('takes four fingerprints of 
   expect(reports.slice(0, 1)).toEqual(size ? [Math.min(1, (1024 * 1024) / size)] : []);
 });
 
-test('says why there are none', async () => {
+test('reports why there are none', async () => {
   expect(await hashFile(folder, never, () => {})).toEqual({ ok: false, error: 'unreadable' });
   expect(await hashFile(join(folder, 'file'), AbortSignal.abort(), () => {})).toEqual({
     ok: false,

@@ -12,7 +12,7 @@ const ALGORITHMS = [
 const PIECE_BYTES = 1024 * 1024;
 const REPORT_MS = 100;
 
-/** Reads a file once and takes all its fingerprints. Progress goes from 0 to 1. */
+/** Calculates all fingerprints of a file in one pass. Progress goes from 0 to 1. */
 export async function hashFile(
   path: string,
   signal: AbortSignal,
@@ -36,7 +36,7 @@ export async function hashFile(
   }
 }
 
-/** The next piece is read while the last one is worked on. Gives the number of bytes. */
+/** Reads the next piece while the previous one is being hashed. Returns the number of bytes. */
 async function readThrough(
   file: FileHandle,
   signal: AbortSignal,
@@ -44,7 +44,7 @@ async function readThrough(
   take: (piece: Uint8Array) => Promise<unknown>,
 ): Promise<number> {
   const { size } = await file.stat();
-  // Shared, so that the threads need no copies.
+  // Shared memory, so that the threads need no copies.
   let [next, last] = [1, 2].map(() => new Uint8Array(new SharedArrayBuffer(PIECE_BYTES))) as [Uint8Array, Uint8Array];
   let taken: Promise<unknown> = Promise.resolve();
   let reported = Number.NEGATIVE_INFINITY;
@@ -62,15 +62,15 @@ async function readThrough(
   }
 }
 
-/** One for each algorithm: one after the other they would take three times as long, and hold up the client. */
+/** One thread per algorithm. On a single thread, hashing would take three times as long and block the client. */
 function startThread(algorithm: string): Worker {
   const thread = new Worker(`(${hashInThread})()`, { eval: true, workerData: algorithm });
-  // Whoever waits for its answer hears of it.
+  // `ask` reports errors.
   thread.on('error', () => {});
   return thread;
 }
 
-/** Runs by itself, from its text: it can use nothing of this file. */
+/** Runs in the thread, as source text, so it must not refer to anything outside. */
 function hashInThread(): void {
   const { createHash } = process.getBuiltinModule('node:crypto');
   const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads');
@@ -80,7 +80,7 @@ function hashInThread(): void {
   });
 }
 
-/** Gives it a piece; without one it answers with the fingerprint of all. */
+/** Sends a piece to a thread. With null, the thread returns the fingerprint. */
 async function ask(thread: Worker, piece: Uint8Array | null): Promise<string> {
   thread.postMessage(piece);
   const [answer] = await once(thread, 'message');

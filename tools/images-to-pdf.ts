@@ -1,9 +1,9 @@
-/** The page that a PDF of images is printed from. */
+/** Creates the page from which a PDF of images is printed. */
 import { existsSync } from 'node:fs';
 import { extname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-/** Also how many files can be picked at once. */
+/** Also the limit for choosing files. */
 export const MAX_IMAGES = 30;
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.bmp'];
 
@@ -12,7 +12,10 @@ export const usableImages = (paths: unknown): string[] =>
     .filter((path) => IMAGE_EXTENSIONS.includes(extname(path).toLowerCase()) && existsSync(path))
     .slice(0, MAX_IMAGES);
 
-/** A sheet for each image. A hair smaller than the paper, or each would bring an empty one along. */
+/**
+ * Puts each image on a sheet of its own. The sheets are slightly smaller than the paper, because otherwise each would
+ * be followed by an empty one.
+ */
 export const pageHtml = (images: string[], title: string): string => `<!doctype html>
 <meta charset="utf-8">
 <title>${escapeHtml(title)}</title>
@@ -31,7 +34,7 @@ export const pageHtml = (images: string[], title: string): string => `<!doctype 
 ${images.map((path) => `<div><img src="${escapeHtml(pathToFileURL(path).href)}" alt=""></div>`).join('\n')}
 `;
 
-/** Lays wide images on wide sheets; tells whether each of them could be read. */
+/** An expression that puts wide images on landscape sheets, and returns whether all images could be read. */
 export const LAY_OUT = `[...document.images].map((image) => {
   if (image.naturalWidth > image.naturalHeight) image.parentElement.className = 'wide';
   return image.complete && image.naturalWidth > 0;
@@ -43,7 +46,7 @@ const CHARACTER_REFERENCES = new Map(
 const escapeHtml = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => CHARACTER_REFERENCES.get(character) ?? '');
 
-/** Without what some systems refuse in a file's name. */
+/** Removes characters that some systems do not allow in file names. */
 export function pdfTitle(name: unknown): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are among them
   const usable = String(name || '').replace(/[\\/:*?"<>|\0-\x1f]/g, '');

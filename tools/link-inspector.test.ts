@@ -3,7 +3,7 @@ import type { NameAnswer } from '../contract/index.ts';
 import { followLink, type LinkStepAnswer, linkHostName, lookUpLinkHost } from './link-inspector.ts';
 
 describe('following a link', () => {
-  /** By method and address; anything else is a failure. */
+  /** Answers by method and address. All other requests fail. */
   type Answers = Record<string, [status: number, location?: string]>;
 
   async function follow(link: string, answers: Answers) {
@@ -17,7 +17,7 @@ describe('following a link', () => {
     return { ...trail, asked };
   }
 
-  test('every step is asked over https, and told as it was written', async () => {
+  test('all requests use HTTPS, but the addresses are reported as they were written', async () => {
     const answers: Answers = {
       'HEAD https://a.example/x': [302, '/y'],
       'HEAD https://a.example/y': [301, 'HTTPS://B.example'],
@@ -30,7 +30,7 @@ describe('following a link', () => {
     });
   });
 
-  test('a server that refuses to tell the head alone is asked for the page', async () => {
+  test('if a server refuses HEAD requests, GET is used', async () => {
     const answers: Answers = {
       'HEAD https://a.example/': [405],
       'GET https://a.example/': [301, 'itms-services://?x'],
@@ -49,7 +49,7 @@ describe('following a link', () => {
     expect([trail.hops.length, trail.incomplete]).toEqual([length, incomplete]);
   });
 
-  test('what is no address is not asked for', async () => {
+  test('an invalid address is not requested', async () => {
     expect(await follow('nonsense', {})).toEqual({ hops: [], incomplete: true, asked: [] });
   });
 });

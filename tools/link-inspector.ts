@@ -1,4 +1,4 @@
-/** What can be told of a link by asking for it: where it redirects to, and whether its site's name exists. */
+/** Network checks of a link: where it redirects to, and whether its host name exists. */
 import { Resolver, promises as systemDns } from 'node:dns';
 import { request } from 'node:https';
 import { domainToASCII } from 'node:url';
@@ -7,9 +7,9 @@ import type { LinkTrail, NameAnswer } from '../contract/index.ts';
 const LINK_FOLLOW_LIMIT = 10;
 const LINK_STEP_TIMEOUT_MS = 8000;
 const LINK_LOOKUP_TIMEOUT_MS = 12_000;
-/** A name that public servers don't know may still stand in the hosts file, or belong to the company. */
+/** A name that the name servers do not know may still be in the hosts file or in the company's network. */
 const LINK_LOOKUP_GRACE_MS = 1500;
-/** Some servers answer these where they would have served the page itself. */
+/** Some servers answer HEAD requests with these, although they would serve the page. */
 const LINK_HEAD_REFUSED: ReadonlySet<number> = new Set([400, 403, 404, 405, 501]);
 
 export interface LinkStepAnswer {
@@ -18,7 +18,7 @@ export interface LinkStepAnswer {
 }
 type Ask = (address: URL, method: 'HEAD' | 'GET') => Promise<LinkStepAnswer>;
 
-/** Follows redirects without loading a page, and never in clear text. */
+/** Follows redirects without loading the pages, and always over HTTPS. */
 export async function followLink(link: string, ask: Ask = linkRequest): Promise<LinkTrail> {
   if (!URL.canParse(link)) return { hops: [], incomplete: true };
   let current = new URL(link);
@@ -51,7 +51,7 @@ function linkSecure(address: URL): URL {
   return secure;
 }
 
-/** Takes the head of the answer, and drops the rest. */
+/** Only reads the head of the response. */
 function linkRequest(address: URL, method: string): Promise<LinkStepAnswer> {
   return new Promise((resolve, reject) => {
     const headers = { 'User-Agent': 'Mozilla/5.0 (compatible; Orvex Link Inspector)', Accept: '*/*' };
@@ -69,7 +69,7 @@ function linkRequest(address: URL, method: string): Promise<LinkStepAnswer> {
   });
 }
 
-/** The name as name servers know it; the empty text when no site can have it. */
+/** Normalises a host name for a lookup. Empty if it is invalid. */
 export function linkHostName(host: unknown): string {
   if (typeof host !== 'string' || host.length > 253) return '';
   const name = domainToASCII(host.trim().replace(/\.$/, ''));
@@ -77,13 +77,13 @@ export function linkHostName(host: unknown): string {
 }
 
 interface NameServers {
-  /** As every program of this computer does: with the hosts file, the VPN's servers and the company's names. */
+  /** Uses the system's resolver, including the hosts file and the names of the company's network. */
   system(name: string): Promise<NameAnswer>;
-  /** Straight from the name servers; null when they tell nothing. */
+  /** Asks the name servers directly; null when there is no clear answer. */
   direct(name: string): Promise<NameAnswer | null>;
 }
 
-/** Either way of asking can take long; the first that knows the name decides. */
+/** Uses both ways at once, since either can be slow. The first to find the name decides. */
 export function lookUpLinkHost(name: string, servers: NameServers = nameServers): Promise<NameAnswer> {
   return new Promise((resolve) => {
     let grace: NodeJS.Timeout | undefined;

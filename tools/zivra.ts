@@ -1,6 +1,6 @@
 import type { ZivraEvent } from '../contract/index.ts';
 
-/** The server-sent events of an answer, in order. One that cannot be read is left out. */
+/** Parses the server-sent events of an answer. Invalid ones are left out. */
 export function parseZivraSse(text: string): ZivraEvent[] {
   return text
     .replace(/\r\n?/g, '\n')

@@ -1,4 +1,4 @@
-/** Names an account of this computer. */
+/** Identifies an account on this computer. */
 export interface AccountKey {
   email: string;
   company_name: string;

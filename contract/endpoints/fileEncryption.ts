@@ -1,7 +1,7 @@
-/** Files that are locked with a password. Of a failure the answer's `error` is a code. */
+/** Encrypts files with a password. When a call fails, the answer's `error` is a code. */
 export interface FileEncryptionCalls {
   file_crypto_inspect: (sent: { path: string }) => { ok: true; file: FileCryptoFileInfo };
-  /** One job runs at a time. Without a folder the backend finds a place for what it makes. */
+  /** One job runs at a time. */
   file_crypto_start: (sent: FileCryptoWork) => { ok: true; job: { id: string } };
   file_crypto_progress: (sent: { jobId: string }) => { ok: true; job: FileCryptoJobReport };
   file_crypto_cancel: (sent: { jobId: string }) => void;
@@ -13,7 +13,7 @@ export interface FileCryptoFileInfo {
   size: number;
   age: boolean;
   pdf: boolean;
-  /** The PDF asks for a password already. */
+  /** The PDF already has a password. */
   pdfLocked: boolean;
 }
 
@@ -24,12 +24,13 @@ export interface FileCryptoWork {
   mode: FileCryptoMode;
   path: string;
   passphrase: string;
+  /** With null, the backend chooses a folder. */
   outputFolder: string | null;
 }
 
 export type FileCryptoJobReport =
   /** From 0 to 1. */
   | { state: 'running'; progress: number }
-  /** The path of the file that was made. */
+  /** The path of the new file. */
   | { state: 'done'; output: string }
   | { state: 'failed'; error: string; detail?: string };

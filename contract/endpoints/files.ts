@@ -12,12 +12,12 @@ export interface ActiveUser {
 }
 
 export interface FileCalls {
-  /** By the names under which they are shown. */
+  /** Keyed by display name. */
   'GET /get_vpn_active_users': () => Record<string, ActiveUser>;
   'GET /get_drive_details': () => { allocated_bytes: number; used_bytes: number; available_bytes: number };
-  /** Where the company drive's own page is. */
+  /** The address of the company drive's web page. */
   'GET /get_dns_translations': () => { url: string };
-  /** Puts a file on the company drive. Lists are JSON text: of users as { NAME: { ip } }, of groups by their names. */
+  /** Uploads a file to the company drive. Recipients are JSON: users as { NAME: { ip } }, groups as a list of names. */
   'POST /upload_file': (sent: {
     form: {
       sender_username: string;
@@ -28,14 +28,14 @@ export interface FileCalls {
     };
     files: (UploadFilePart | LocalFilePart)[];
   }) => { message: string };
-  /** Offers a file to one colleague. What becomes of it is pushed. */
+  /** Offers a file to one colleague. Its progress and outcome are pushed. */
   'POST /upload_file_via_qkd': (sent: {
     form: { sender: string; receiver: string; file_size: string; file_path: string; destination_ip: string };
   }) => { message: string; status: string };
-  /** Takes back an offer that waits for its answer. */
+  /** Withdraws an offer that has not been answered yet. */
   'GET /abort_sender': () => void;
-  /** Stops a file on its way out. */
+  /** Cancels the file that is being sent. */
   'GET /stop_sender': () => void;
-  /** Stops a file on its way in. */
+  /** Cancels the file that is being received. */
   'GET /restart_listener': () => void;
 }

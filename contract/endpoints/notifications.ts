@@ -7,7 +7,7 @@ export interface BackendNotification {
 }
 
 export interface NotificationCalls {
-  /** The newest ones, as many as `value` says, oldest first. */
+  /** The newest `value` notifications, oldest first. */
   'POST /get_notifications': (sent: { json: { value: number } }) => {
     notifications: BackendNotification[];
     load_more: boolean;

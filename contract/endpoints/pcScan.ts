@@ -6,15 +6,15 @@ export type PcScanFindingAction = 'quarantine' | 'ignore' | 'trust';
 
 export interface PcScanRun {
   id: string;
-  /** Missing for a run that came to its end. */
+  /** Missing for a completed run. */
   state?: 'done' | 'cancelled';
   mode: PcScanMode;
   startedAt: string;
   finishedAt: string;
   filesScanned: number;
-  /** Findings that nobody has decided on yet. */
+  /** Findings that the user has not dealt with yet. */
   findingsCount: number;
-  /** Empty without findings. */
+  /** Empty when there are no findings. */
   worstVerdict: PcScanVerdict | '';
 }
 
@@ -23,7 +23,7 @@ export interface PcScanFinding {
   path: string;
   verdict: PcScanVerdict;
   reason: string;
-  /** "proc" for a finding in the memory of a running program: it can only be ignored. */
+  /** "proc" is a finding in the memory of a running program, which can only be ignored. */
   source: 'proc' | 'file';
 }
 
@@ -35,12 +35,12 @@ export interface PcScanSchedule {
 }
 
 export interface PcScanCalls {
-  /** Of the scan that runs, or else of the last one. */
+  /** The status of the current scan, or else of the last one. */
   'GET /widgets/pc-scan/status': () => {
-    /** "running" while a scan runs. */
+    /** "running" during a scan. */
     state: string;
     mode?: PcScanMode;
-    /** "counting" until it is known how much there is to check. */
+    /** "counting" until the number of files is known. */
     phase?: string;
     runId?: string;
     filesScanned?: number;
@@ -55,7 +55,7 @@ export interface PcScanCalls {
   'POST /widgets/pc-scan/cancel': () => void;
   /** Newest first. */
   'GET /widgets/pc-scan/runs': (sent: { query: PageQuery }) => Page<PcScanRun>;
-  /** Without an id it deletes every run. */
+  /** Without an id, all runs are deleted. */
   'DELETE /widgets/pc-scan/runs': (sent: { query: { id?: string } }) => void;
   'GET /widgets/pc-scan/results': (sent: { query: PageQuery & { runId: string } }) => Page<PcScanFinding>;
   'POST /widgets/pc-scan/action': (sent: { json: { id: string; action: PcScanFindingAction } }) => BackendJobReply;

@@ -1,6 +1,6 @@
 import type { EndpointResponse, UploadFilePart } from '../backend.ts';
 
-/** Whose certificate it is; an imported profile says "None" throughout. */
+/** The owner of a certificate; every field of an imported profile is "None". */
 export interface CertificateOwner {
   email: string;
   companyid: string;
@@ -22,19 +22,19 @@ export interface AccessProfile extends NamedProfile {
   /** "corvane" for a profile of the company's Corvane server. */
   profile_type: string;
   company_name: string;
-  /** Connecting takes an MFA code. */
+  /** Connecting requires an MFA code. */
   mfa: string | boolean;
   has_mfa?: string | boolean;
 }
 
-/** Names a profile by its file name without the ending. */
+/** Identifies a profile; `user` is its file name without the extension. */
 export interface TunnelRequest extends CertificateOwner {
   user: string;
 }
 
 export interface AppVariables {
   all_user_data: AccessProfile[];
-  /** The identity that the backend last selected, one field a line. */
+  /** The identity that the backend last selected, one field per line. */
   edit_email: string;
   current_pxds_server: string;
 }

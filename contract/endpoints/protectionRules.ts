@@ -7,7 +7,7 @@ export interface ProtectionRule {
   enabled: boolean;
   /** Installed, and supported on this computer. */
   available: boolean;
-  /** It can stop a program from opening. */
+  /** It can prevent programs from starting. */
   blocking: boolean;
   group?: string;
   example?: string;
@@ -34,7 +34,7 @@ export interface QuarantineItem {
 }
 
 export interface TrustedFile {
-  /** What the trust holds for: this exact content, wherever it lies. */
+  /** The trust applies to this exact content, wherever the file is. */
   sha256: string;
   path: string;
   reason?: string;
@@ -47,24 +47,24 @@ export interface ProtectionRulesCalls {
   'GET /widgets/protection-rules/categories': () => {
     categories: ProtectionRule[];
     features: ProtectionRule[];
-    /** In the order in which they are shown. */
+    /** In display order. */
     groups: string[];
-    /** There is an account for whose sake this computer is protected. */
+    /** This computer has an account, without which it is not protected. */
     enrolled: boolean;
-    /** The driver runs that can stop programs. */
+    /** The driver that can block programs is running. */
     kernelActive: boolean;
-    /** Rule files that an administrator added. */
+    /** The number of rule files that an administrator added. */
     customCount: number;
   };
   'POST /widgets/protection-rules/categories': (sent: {
     json: { id: string; enabled: boolean; kind: 'category' | 'feature' };
   }) => BackendJobReply;
-  /** What the organisation has decided. */
+  /** The organisation's policy. */
   'GET /widgets/protection-rules/policy': () => {
     managed: boolean;
     version: number;
     issuedAt: string;
-    /** Exceptions that it approved. */
+    /** The number of exceptions that it approved. */
     allowlistCount: number;
     /** A setting that is "enforced" cannot be turned off. */
     settings: { id: string; state: string }[];

@@ -1,22 +1,24 @@
-/** What PC Scan and the protection rules have in common: long lists come in pages, and changes are jobs. */
+/** Shared by PC Scan and the protection rules: long lists are paged, and changes run as jobs. */
 
-/** Numbers as text. */
+/** Numbers as strings. */
 export type PageQuery = { offset: string; limit: string };
 
 export interface Page<Entry> {
   entries: Entry[];
-  /** How many there are on all pages. */
+  /** The number of entries on all pages. */
   total: number;
   offset: number;
 }
 
 export interface JobOutcome {
   ok?: boolean;
-  /** A code, when `ok` is false. */
+  /** An error code, when `ok` is false. */
   error?: string;
 }
 
-/** A job that is pending is asked for again by its id. Any other answer is the end: its `result`, or it itself. */
+/**
+ * A pending job is polled by its id. Any other reply is final: either its `result` or the reply itself is the outcome.
+ */
 export interface BackendJobReply extends JobOutcome {
   pending?: boolean;
   jobId?: string;

@@ -6,13 +6,13 @@ export interface RdpPeer {
   display_name?: string;
   email?: string;
   platform?: string;
-  /** Absent from those that are too old to say. */
+  /** Absent on computers with an older client. */
   session_types?: string[];
 }
 
-/** What happens on the other computer. The numbers are those of the remote-desktop protocol. */
+/** Input for the other computer. Flags and scan codes are those of the remote-desktop protocol. */
 export type RdpInputEvent =
-  /** The picture is wanted whole. */
+  /** Asks for a complete picture. */
   | { kind: 'keyframe' }
   | { kind: 'mouse'; flags: number; x: number; y: number }
   | { kind: 'key'; flags: number; scancode: number; code: string };
@@ -23,18 +23,18 @@ interface SettingsAnswer {
   unattended_code_set: boolean;
 }
 
-/** The answers to connect and respond only say that the word went out; what comes of it is pushed. */
+/** The answers to connect and respond only confirm that the message was sent; the outcome is pushed. */
 export interface RemoteSessionCalls {
   'GET /rdp/peers': () => {
     peers: RdpPeer[];
-    /** A code of the broker. */
+    /** The broker's error code. */
     error: string;
     policy_blocked: boolean;
     terminal_policy_blocked: boolean;
     connecting: boolean;
     status_note: string;
     note: string;
-    /** What remote desktop needs on this computer. */
+    /** Whether this computer has everything that remote desktop needs. */
     components: { ok: boolean; missing: string[]; error: string };
     broker_url: string;
     connected: boolean;
@@ -58,10 +58,10 @@ export interface RemoteSessionCalls {
   }) => void;
   'POST /rdp/respond': (sent: { json: { session_id: string; accept: boolean; session_type?: string } }) => void;
   'POST /rdp/disconnect': (sent: { json: { session_id: string } }) => void;
-  /** Withdraws what this computer asks for. */
+  /** Withdraws this computer's own request. */
   'POST /rdp/cancel': (sent: { json: Record<string, never> }) => void;
   'POST /rdp/input': (sent: { json: { session_id: string } & RdpInputEvent }) => void;
-  /** `data` is base64, of at most 16,384 bytes. */
+  /** `data` is base64-encoded, at most 16,384 bytes. */
   'POST /term/input': (sent: { json: { session_id: string; data: string } }) => { status: string; reason?: string };
   'POST /term/resize': (sent: { json: { session_id: string; cols: number; rows: number } }) => void;
 }

@@ -1,14 +1,14 @@
-/** What a run is told; the backend makes results of it. */
+/** What the pages know already; the backend turns it into results. */
 export interface SecurityRunContext {
   /** The VPN is connected. */
   corvaneConnected: boolean;
-  /** `newest` is empty when nobody knows. */
+  /** `newest` is empty when unknown. */
   appUpdate: { state: 'available' | 'upToDate' | 'unknown'; newest: string };
-  /** Empty when nobody knows. */
+  /** Empty when unknown. */
   appVersion: string;
 }
 
-/** One result of the backend, in its own vocabulary. */
+/** A result as the backend sends it. */
 export interface SentCheckResult {
   id: string;
   status: string;
@@ -17,10 +17,10 @@ export interface SentCheckResult {
 }
 
 export interface SecurityCheckCalls {
-  /** Both as the pages saved them. */
+  /** Returns both as the pages saved them. */
   'GET /posture/report': () => { ok: boolean; report: unknown; history: unknown };
   'POST /posture/report': (sent: { json: { report: unknown; history: unknown } }) => void;
-  /** "already_running" comes with the job that runs. */
+  /** The error "already_running" comes with the id of the current job. */
   'POST /posture/run': (sent: { json: SecurityRunContext }) => { ok: boolean; error?: string; jobId?: string };
   'GET /posture/status': (sent: { query: { id: string } }) => {
     ok: boolean;

@@ -10,6 +10,6 @@ export interface SettingsCalls {
   'GET /get_usb_port_config': () => { usb_config_status: 'enabled' | 'disabled' };
   'POST /post_usb_port_config': (sent: { json: { usb_port_config: 'enabled' | 'disabled' } }) => { status: string };
   'GET /is_admin': () => { admin: boolean };
-  /** A text in `success` is shown. */
+  /** When `success` is a string, it is shown to the user. */
   'POST /change_pxds_server': (sent: { json: { change_pxds_server: string } }) => { success: boolean | string };
 }

@@ -1,6 +1,6 @@
 import type { AuthResultPayload, AuthStartedEvent } from '../backend.ts';
 
-/** The sign-in at a company directory. */
+/** Signing in at a company directory. */
 export interface SignInCalls {
   START_AUTH: () => AuthStartedEvent;
   HANDLE_AD_CALLBACK: (sent: { code: string; state: string | null }) => AuthResultPayload;

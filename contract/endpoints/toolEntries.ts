@@ -1,12 +1,12 @@
 import type { BackendRecord } from '../backend.ts';
 
-/** What the tools store; `widgetId` is the tool's id. */
+/** The data that tools store; `widgetId` is the tool's id. */
 export interface ToolEntryCalls {
   'GET /widgets/entries': (sent: { query: { widgetId: string } }) => { entries: unknown[] };
-  /** Takes and answers the whole list. */
+  /** Replaces the whole list and returns it. */
   'POST /widgets/entries': (sent: { json: { widgetId: string; entries: unknown[] } }) => { entries: unknown[] };
   'DELETE /widgets/entries': (sent: { json: { widgetId: string } }) => { entries: unknown[] };
-  /** Seals a text into a record that only the backend opens again, and only for the same tool. */
+  /** Encrypts a text into a record that only the backend can decrypt, and only for the same tool. */
   'POST /widgets/crypto/encrypt': (sent: { json: { widgetId: string; plaintext: string } }) => {
     secret: BackendRecord;
   };

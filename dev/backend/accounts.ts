@@ -101,9 +101,9 @@ export const corvaneProfile = (account: Account, mfa = false): Profile => ({
 
 const displayName = (slug: string) => slug.replace(/(^|-)\p{L}/gu, (start) => start.replace('-', ' ').toUpperCase());
 
-/** Writes what the host reads by itself: the account store and the companies' icons. */
+/** Writes the files that the host reads directly: the account store and the companies' icons. */
 function saveAccounts({ store, disk, companyServer }: World): void {
-  // The host looks whether it can be reached.
+  // The host tests whether this server can be reached.
   const ws_url = companyServer.replace('http', 'ws');
   const lines = store.accounts.map((account) => `${JSON.stringify({ ...account, ws_url })}\n`);
   disk.write('cnf/available_accounts.conf', lines.join(''));

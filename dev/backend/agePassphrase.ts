@@ -1,18 +1,18 @@
-/** The passphrase of an age file. The library has it too, but holds up the whole backend while it works it out. */
+/** Passphrases for age files. The library supports them too, but blocks the whole backend while it derives the key. */
 import { createCipheriv, createDecipheriv, randomBytes, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
 import { type Identity, type Recipient, Stanza } from 'age-encryption';
 import { FileFault } from './world.ts';
 
 const KIND = 'scrypt';
-/** A file that asks for more may be made to exhaust the computer. */
+/** A file with a higher work factor could be an attempt to exhaust the computer. */
 const HEAVIEST = 20;
 const CIPHER = 'chacha20-poly1305';
-/** Each key seals one thing only. */
+/** Each key encrypts only one message, so the nonce can be constant. */
 const NONCE = Buffer.alloc(12);
 const TAG_BYTES = 16;
 
-/** With each step of the work factor, guessing the passphrase takes twice as long. */
+/** Each step of the work factor doubles the time that a guess takes. */
 export const sealedBy = (passphrase: string, workFactor: number): Recipient => ({
   async wrapFileKey(fileKey) {
     const salt = randomBytes(16);

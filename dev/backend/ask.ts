@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Ask } from './world.ts';
 
-/** Asks the host's user about an incoming file, as the transfer listener does. */
+/** Asks the user about an incoming file, like the backend's transfer listener. */
 export const createAsk =
   (folder: string): Ask =>
   (question, hear) => {

@@ -1,4 +1,4 @@
-/** Who else is in the company network, and how each meets a file that is offered. */
+/** The colleagues in the company network, and how each of them reacts to a file. */
 import type { ActiveUser } from '../../contract/endpoints/files.ts';
 
 export type Manner =
@@ -8,9 +8,9 @@ export type Manner =
   | 'declines'
   | 'ignores'
   | 'unreachable'
-  /** The line breaks half-way. */
+  /** The connection breaks half-way. */
   | 'breaks'
-  /** Accepts, and thinks better of it half-way. */
+  /** Accepts, then cancels half-way. */
   | 'stops';
 
 export interface Colleague {
@@ -20,7 +20,7 @@ export interface Colleague {
   email: string;
   manner: Manner;
   online: boolean;
-  /** Of another company. */
+  /** Works for another company. */
   external: boolean;
 }
 
@@ -57,7 +57,7 @@ const LAST = [
   'Wright',
 ];
 
-/** As in a large company; some have the same name. */
+/** The staff of a large company; some people have the same name. */
 export const manyColleagues = (count: number): Colleague[] =>
   Array.from({ length: count }, (_, number) => {
     const name = `${FIRST[number % FIRST.length]} ${LAST[number % LAST.length]}`;
@@ -67,10 +67,10 @@ export const manyColleagues = (count: number): Colleague[] =>
     });
   });
 
-/** Addresses in the tunnel, by the place in the list. */
-export const addressOf = (place: number): string => `10.20.${1 + Math.floor(place / 250)}.${1 + (place % 250)}`;
+/** The address in the company network, by the colleague's place in the list. */
+const addressOf = (place: number): string => `10.20.${1 + Math.floor(place / 250)}.${1 + (place % 250)}`;
 
-/** As the gateway lists them, by their names. */
+/** The list as the gateway returns it, keyed by name. */
 export function activeUsers(all: Colleague[], own: [name: string, user: ActiveUser]): Record<string, ActiveUser> {
   const users = new Map([own]);
   for (const [place, { name, device, group, online, external }] of all.entries()) {
@@ -81,7 +81,7 @@ export function activeUsers(all: Colleague[], own: [name: string, user: ActiveUs
   return Object.fromEntries(users);
 }
 
-/** As the transfer listener lists them. */
+/** The list as the transfer listener pushes it. */
 export const roster = (all: Colleague[]) =>
   all.map(({ name, device, email, online, external }, place) => ({
     commonname: device,

@@ -1,4 +1,4 @@
-/** Computers as the security check may find them: each check's status, and what it has to tell. */
+/** Sample computers for the security check: the result of each check. */
 import type { SentCheckResult } from '../../contract/endpoints/securityCheck.ts';
 
 type Finding = [status: SentCheckResult['status'], key: string, detail?: Record<string, unknown>, credit?: number];

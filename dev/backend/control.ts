@@ -1,4 +1,4 @@
-/** How a test or a demonstration in another process gives the simulated backend its directions. */
+/** Lets a test or a demonstration control the simulated backend from another process. */
 import { rmSync } from 'node:fs';
 import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
@@ -8,10 +8,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { SimulationControl } from './simulation.ts';
 
 const SOCKET = 'simulation.sock';
-/** How long a call waits for a backend that is still starting. */
+/** How long a call waits for the backend to start. */
 const START_TIMEOUT_MS = 10_000;
 
-/** The control with a promise for each answer. */
+/** The same functions, each returning a promise. */
 type Remote<Control> = {
   [Name in keyof Control]: Control[Name] extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Promise<Answer>
@@ -19,7 +19,7 @@ type Remote<Control> = {
 };
 export type RemoteControl = Remote<SimulationControl>;
 
-/** One line for each call, such as [["tunnel", "run"], "drops"], and the result as the answer. */
+/** Each call is one line, such as [["tunnel", "run"], "drops"], and is answered with the result. */
 export function serveControl(control: SimulationControl, folder: string): void {
   const path = join(folder, SOCKET);
   rmSync(path, { force: true });
@@ -33,12 +33,12 @@ export function serveControl(control: SimulationControl, folder: string): void {
   }).listen(path);
 }
 
-/** Controls the backend whose sockets lie in `folder`, also after it was started anew. */
+/** Controls the backend whose sockets are in `folder`, even after it was restarted. */
 export function remoteControl(folder: string): RemoteControl {
   const call = async (names: string[], args: unknown[]): Promise<unknown> => {
     const connection = await connect(join(folder, SOCKET));
     connection.write(`${JSON.stringify([names, ...args])}\n`);
-    // A backend that was told to crash ends without a word.
+    // A backend that was told to crash sends no answer.
     return JSON.parse((await text(connection)) || 'null');
   };
   const member = (names: string[]): unknown =>

@@ -1,9 +1,6 @@
 import type { Page, PageQuery } from '../../contract/endpoints/protectionService.ts';
 
-/**
- * Tens of thousands of things in a few bytes of state: each is made from its number when it is asked for,
- * and those that are gone are remembered.
- */
+/** Many entries with little state: each one is generated from its number, and only deleted ones are stored. */
 export interface Crowd {
   count: number;
   gone: number[];
@@ -11,7 +8,7 @@ export interface Crowd {
 
 export const crowdOf = (count: number): Crowd => ({ count, gone: [] });
 
-/** Makes those that are left, the first one first. */
+/** Generates the remaining entries in order. */
 export function present<One>({ count, gone }: Crowd, make: (number: number) => One): One[] {
   const missing = new Set(gone);
   return Array.from({ length: count }, (_, number) => number)

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { createFrameReader, packFrame } from '../../host/remote/framePipe.ts';
 import type { Dial } from './world.ts';
 
-/** Connects to the host's sockets in this folder, as a backend does that brings pictures and words from afar. */
+/** Connects to the host's session sockets in this folder, as the real backend does for remote sessions. */
 export const createDial =
   (folder: string): Dial =>
   (name, hear = () => {}) => {

@@ -1,7 +1,4 @@
-/**
- * What the simulated backend can do: a file for each feature, which joins in with its line here.
- * `feature.ts` says what such a file exports.
- */
+/** The features of the simulated backend, each with a file of its own. `feature.ts` describes what these export. */
 export * as accounts from './accounts.ts';
 export * as fileEncryption from './fileEncryption.ts';
 export * as files from './files.ts';

@@ -10,7 +10,7 @@ interface Job {
 
 const MADE_UP_STEPS = 20;
 
-/** The jobs since the backend started; a job's id is its place among them. */
+/** All jobs since the backend started; a job's id is its position, counted from 1. */
 export const running = (): { jobs: Job[]; fault: string; lasts: number } => ({ jobs: [], fault: '', lasts: 0 });
 
 export const routes: Routes<FileEncryptionCalls> = {
@@ -39,7 +39,7 @@ export const routes: Routes<FileEncryptionCalls> = {
   },
   file_crypto_progress: ({ running }, { jobId }) => {
     const job = running.fileEncryption.jobs[Number(jobId) - 1];
-    // It was begun before the backend ended and was started anew.
+    // The job was started before the backend was restarted.
     if (!job) throw new Refusal(404, '');
     return { ok: true, job: job.report };
   },
@@ -49,17 +49,17 @@ export const routes: Routes<FileEncryptionCalls> = {
 };
 
 export const control = ({ running: { fileEncryption } }: World) => ({
-  /** The next job fails with this code. */
+  /** Makes the next job fail with this code. */
   fail: (code: string) => {
     fileEncryption.fault = code;
   },
-  /** Jobs take this many milliseconds longer from now on, as with large files. */
+  /** Makes jobs take this many milliseconds longer from now on, as with large files. */
   slow: (lasts: number) => {
     fileEncryption.lasts = lasts;
   },
 });
 
-/** What a test or a demonstration asked for, before the file itself is touched. */
+/** Simulates the delay or failure that a test or a demonstration asked for. */
 async function pretendFirst({ clock, running }: World, signal: AbortSignal, tell: (fraction: number) => void) {
   const { fault, lasts } = running.fileEncryption;
   running.fileEncryption.fault = '';

@@ -13,7 +13,7 @@ const locker = createFileLocker({ workFactor: 8 });
 const work = (mode: FileCryptoMode, name: string, passphrase: string, signal = new AbortController().signal) =>
   locker.work({ mode, path: join(folder, name), passphrase, outputFolder: null }, signal, () => {});
 
-test('a locked file opens with its passphrase only, here and elsewhere, and never takes the place of another', async () => {
+test('an encrypted file can only be decrypted with its passphrase, and no files are overwritten', async () => {
   const text = 'Für Ana. '.repeat(20_000);
   writeFileSync(join(folder, 'letter.txt'), text);
   expect(await work('encrypt', 'letter.txt', 'grün')).toBe(join(folder, 'letter.txt.age'));
@@ -31,7 +31,7 @@ test('a locked file opens with its passphrase only, here and elsewhere, and neve
   expect(readdirSync(folder)).toEqual(['letter (2).txt', 'letter.txt', 'letter.txt.age']);
 });
 
-test('a locked PDF asks for its password', async () => {
+test('an encrypted PDF requires its password', async () => {
   const objects = ['<</Type/Catalog/Pages 2 0 R>>', '<</Type/Pages/Kids[]/Count 0>>'];
   const body = objects.map((object, at) => `${at + 1} 0 obj${object}endobj\n`).join('');
   writeFileSync(join(folder, 'plan.PDF'), `%PDF-1.4\n${body}trailer<</Root 1 0 R/Size 3>>\n`);

@@ -1,4 +1,4 @@
-/** Locks and opens files for real: with a passphrase in the age format, and PDFs by qpdf. */
+/** Really encrypts and decrypts files: in the age format with a passphrase, and PDFs with qpdf. */
 import { rmSync } from 'node:fs';
 import { type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -12,7 +12,7 @@ import { FileFault, type FileLocker } from './world.ts';
 const AGE_HEAD = 'age-encryption.org/v1\n';
 const ARMOR_HEAD = '-----BEGIN AGE ENCRYPTED FILE-----';
 const PDF_HEAD = '%PDF-';
-/** Readers look for a PDF's beginning so far into a file. */
+/** PDF readers accept the header anywhere within the first bytes of a file. */
 const HEAD_BYTES = 1024;
 
 export function createFileLocker({ workFactor = 18 } = {}): FileLocker {
@@ -85,7 +85,7 @@ async function pipeAge(
   const file = await open(path);
   const source = ReadableStream.from(mode === 'decrypt' && isArmored(head) ? dearmor(file) : pieces(file, onProgress));
   try {
-    // The streams of Node.js and of browsers are the same, and of different types.
+    // The streams of Node.js and of browsers are the same at run time, but have different types.
     for await (const piece of await throughAge(work, source as never)) {
       signal.throwIfAborted();
       await output.writeFile(piece);
@@ -130,7 +130,7 @@ function nameFor({ mode, path }: FileCryptoWork): string {
   return /.\.age$/i.test(name) ? name.slice(0, -4) : `${name}.decrypted`;
 }
 
-/** Never the name of a file that is there already. */
+/** Never overwrites an existing file. */
 async function giveName(part: string, folder: string, name: string): Promise<string> {
   const [ending = ''] = /(?<!^)(\.[^.]+)?(\.age)?$/i.exec(name) ?? [];
   const stem = name.slice(0, name.length - ending.length);

@@ -7,24 +7,24 @@ import { Refusal, type World } from './world.ts';
 
 const GB = 1024 ** 3;
 const OWN_NAME = 'Ana Ruiz';
-/** Bytes a second, from device to device. */
+/** In bytes per second. */
 const SPEED = 12 * 1024 ** 2;
-/** However small or large a file is, there is something to see. */
+/** Limits for the duration, so that there is always something to see. */
 const SHORTEST_MS = 6000;
 const LONGEST_MS = 40_000;
-/** How long a question stands before the listener takes it back. */
+/** How long the listener waits for an answer. */
 const PATIENCE_MS = 120_000;
 
 export const stored = () => ({ colleagues: colleagues(), drive: { allocated: 100 * GB, used: 5 * GB } });
 
 interface Transfer {
   colleague: Colleague;
-  /** The user was asked this about it. */
+  /** The question that the user was asked. */
   question?: string;
-  /** Calls off what is still to come. */
+  /** Cancels the transfer. */
   end: () => void;
 }
-/** One file goes out and one comes in at a time. */
+/** At most one file is sent and one received at a time. */
 export const running = (): { outgoing: Transfer | null; incoming: Transfer | null } => ({
   outgoing: null,
   incoming: null,
@@ -90,7 +90,7 @@ export const control = (world: World) => ({
   /** A colleague offers a file. */
   offer: (name: string, file = 'Quarterly figures.xlsx', size = 48_234_496) =>
     offer(world, named(world, name), file, size),
-  /** The colleague who sends a file ends it, or takes the question back. */
+  /** The sending colleague cancels the transfer, or withdraws the question. */
   withdraw: () => {
     const { incoming } = world.running.files;
     if (stop(world, 'incoming')) {
@@ -103,12 +103,12 @@ export const control = (world: World) => ({
   },
 });
 
-/** The transfer listener has reached the company network, or somebody came or went. */
+/** Pushes the list of colleagues, after connecting and whenever somebody comes or goes. */
 export function tellRoster(world: World): void {
   world.push('vxrnetworksvpnstatus', { users_update: roster(world.store.files.colleagues) });
 }
 
-/** The tunnel is down, and with it whatever was under way. */
+/** Ends all transfers, because the tunnel is down. */
 export function endTransfers(world: World): void {
   const receiver = world.running.files.outgoing?.colleague.device;
   if (stop(world, 'outgoing')) tell(world, 'sender', `ERROR:${receiver}_CONNECTION_LOST:FROM ${receiver}`);
@@ -133,7 +133,7 @@ function tell(world: World, role: 'sender' | 'listener', text: string, question?
   });
 }
 
-/** False when there is nothing to stop. */
+/** Returns false when there was no transfer. */
 function stop({ running: { files } }: World, way: 'outgoing' | 'incoming'): boolean {
   const transfer = files[way];
   files[way] = null;
@@ -168,7 +168,7 @@ function send(world: World, colleague: Colleague, file: string, size: number): v
   running.files.outgoing = { colleague, end: clock.after(wait, answer) };
 }
 
-/** Tells several times a second how far a file has come. */
+/** Simulates the transfer of a file and pushes its progress. */
 function carry(world: World, role: 'sender' | 'receiver', size: number, share: number, done: () => void): () => void {
   const { clock } = world;
   const begun = clock.now();

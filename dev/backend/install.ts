@@ -8,8 +8,8 @@ import type { SceneName } from './scenes.ts';
 const PROGRAM = 'orvex-backend';
 
 /**
- * Lays out an installation whose backend is the simulated one, and beside it a home that keeps the client away
- * from the user's own files. Gives the environment that leads the client there.
+ * Creates an installation with the simulated backend, and a home folder that keeps the client away from the user's own
+ * files. Returns the environment variables that point the client to both.
  */
 export async function installSimulation(prefix: string, scene: SceneName = 'account'): Promise<NodeJS.ProcessEnv> {
   const folder = join(prefix, 'backend');
@@ -36,7 +36,7 @@ export async function installSimulation(prefix: string, scene: SceneName = 'acco
       AGE_ENCRYPTION: 'https://age-encryption.org/',
       PASSWORD_VAULT_EXTENSION: 'https://www.example.com/extension',
     },
-    // One that has what it takes, which the examples' site lacks.
+    // A real site that meets the requirements; example.com does not.
     referenceSite: 'https://debian.org/',
   };
   writeJsonFile(join(prefix, SETTINGS_FILE), settings);

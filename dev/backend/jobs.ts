@@ -2,26 +2,26 @@ import type { BackendJobReply, JobOutcome } from '../../contract/endpoints/prote
 import type { Rule } from './rules.ts';
 import type { World } from './world.ts';
 
-/** How the prompt for the administrator's approval is answered. */
+/** The answer to the prompt for an administrator's approval. */
 export type Approval = 'granted' | 'refused' | 'unanswered';
 
 const WORK_MS = 700;
 const APPROVAL_MS = 1500;
 
-/** What the protection service is at work on, and what has become of the rest. */
+/** The outcome of each job of the protection service; null while it is running. */
 export const running = (): { outcomes: (JobOutcome | null)[]; approval: Approval } => ({
   outcomes: [],
   approval: 'granted',
 });
 
 export const control = ({ running: { jobs } }: World) => ({
-  /** How changes that need the administrator's approval fare from now on. */
+  /** Sets the answer to requests for an administrator's approval from now on. */
   approve: (approval: Approval) => {
     jobs.approval = approval;
   },
 });
 
-/** Does the work after a while; it gives the code of what went wrong. */
+/** Runs `work` after a delay. It returns an error code if it fails. */
 export function startJob(
   { clock, running: { jobs } }: World,
   work: () => string | undefined,
@@ -39,12 +39,12 @@ export function startJob(
 
 export function followJob({ running: { jobs } }: World, id: string): BackendJobReply {
   const outcome = jobs.outcomes[Number(id)];
-  // It was begun before the backend ended and was started anew.
+  // The job was started before the backend was restarted.
   if (outcome === undefined) return { ok: false, error: 'empty_reply' };
   return outcome ? { pending: false, result: outcome } : { pending: true, jobId: id };
 }
 
-/** For a scene in which the protection service does not run, and says so. */
+/** The rules of a scene in which the protection service is not running. */
 export function serviceStopped(tool: 'pc-scan' | 'protection-rules', calls: string[]): Rule[] {
   const reply = { status: 503, body: { error: 'service_unavailable' } };
   return calls.map((call) => ({ on: `/widgets/${tool}/${call}`, reply }));

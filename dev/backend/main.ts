@@ -1,20 +1,20 @@
-/** The simulated backend as the program that the host starts: JSON lines in and out, pushes to its sockets. */
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+/** The program that the host starts as its backend. It exchanges lines of JSON, and pushes to the host's sockets. */
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';
-import { writeJsonFile } from '../../host/jsonFile.ts';
+import { replaceFile, writeJsonFile } from '../../host/jsonFile.ts';
 import { createLineReader } from '../../host/lineReader.ts';
 import { appDataDir, runtimeDir } from '../../host/paths.ts';
 import { systemClock } from '../../ui/src/app/clock.ts';
 import { createAsk } from './ask.ts';
-import { serveCompany } from './companyServer.ts';
 import { serveControl } from './control.ts';
 import { createDial } from './dial.ts';
 import { createFileLocker } from './fileLocker.ts';
 import { createPushSockets } from './pushSockets.ts';
 import { sceneCalled } from './scenes.ts';
-import { serveSignInPage } from './signInPage.ts';
+import { showSignInPage } from './signInPage.ts';
 import { createSimulation } from './simulation.ts';
+import { serveWeb } from './webServer.ts';
 import type { Disk } from './world.ts';
 
 const appData = appDataDir(process.env);
@@ -24,13 +24,7 @@ const scene = sceneCalled(process.env.ORVEX_SCENE || 'account');
 const disk: Disk = {
   exists: (path) => existsSync(join(appData, path)),
   read: (path) => (disk.exists(path) ? readFileSync(join(appData, path), 'utf8') : ''),
-  write(path, content, encoding) {
-    mkdirSync(dirname(join(appData, path)), { recursive: true });
-    // A full disk leaves the older file.
-    const unfinished = join(appData, `${path}.part`);
-    writeFileSync(unfinished, content, encoding);
-    renameSync(unfinished, join(appData, path));
-  },
+  write: (path, content, encoding) => replaceFile(join(appData, path), Buffer.from(content, encoding)),
   remove: (path) => rmSync(join(appData, path), { force: true }),
 };
 
@@ -48,8 +42,8 @@ const simulation = createSimulation({
   dial: createDial(sockets),
   crash,
   scene,
-  signInPage: await serveSignInPage(),
-  companyServer: await serveCompany((request) => simulation.answerForCompany(request)),
+  signInPage: await serveWeb(showSignInPage),
+  companyServer: await serveWeb((request) => simulation.answerForCompany(request)),
 });
 serveControl(simulation, sockets);
 
@@ -60,7 +54,7 @@ const read = createLineReader((line) => {
     (error) => crash(String(error), String(request.path ?? request.action)),
   );
 });
-/** Of a large file's content only the beginning is kept: all of it would fit into no text. */
+/** Only the beginning of a large file is kept: the whole content does not fit into a string. */
 const KEPT_CONTENT = 1024 * 1024;
 let content = 0;
 process.stdin
@@ -69,5 +63,5 @@ process.stdin
     if (content < KEPT_CONTENT) read(bytes);
   })
   .on('close', () => process.exit(0));
-// By itself it would end without putting its work in order.
+// By default, the process would end without running its exit handlers.
 process.on('SIGTERM', () => process.exit(0));

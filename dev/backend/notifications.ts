@@ -27,7 +27,7 @@ export const control = (world: World) => ({
   add: (type: string, message: string) => notify(world, type, message),
 });
 
-/** Something happened that the user should hear of. */
+/** Adds a notification and pushes it. */
 export function notify({ store, clock, push }: World, type: string, message: string): void {
   const id = 1 + Math.max(0, ...store.notifications.map((other) => other.id));
   const notification = { id, notification_type: type, message, date: localStamp(clock.now()) };
@@ -43,7 +43,7 @@ const MESSAGES: [type: string, message: string][] = [
   ['success', 'The protection rules are up to date.'],
 ];
 
-/** Oldest first; the newest is some minutes old. */
+/** Oldest first; the newest one is a few minutes old. */
 function manyNotifications(now: number, count: number): BackendNotification[] {
   return Array.from({ length: count }, (_, index) => {
     const [notification_type, message] = MESSAGES[index % MESSAGES.length] ?? ['info', ''];

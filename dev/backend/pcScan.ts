@@ -14,7 +14,7 @@ interface Scan {
   id: string;
   mode: PcScanMode;
   since: number;
-  /** Milliseconds from the first file to the last. */
+  /** The duration without counting, in milliseconds. */
   lasts: number;
   finds: number;
   end: () => void;
@@ -30,7 +30,7 @@ export const stored = (now: number) => ({
   /** Newest first. */
   runs: [pastRun(now, 2, 'quick'), pastRun(now, 9, 'quick'), pastRun(now, 16, 'full')],
   schedule: { enabled: false, intervalHours: 24, mode: 'quick' as PcScanMode },
-  /** How many things a scan finds. */
+  /** The number of findings of a scan. */
   finds: 0,
 });
 
@@ -41,7 +41,7 @@ export const running = (): { scan: Scan | null; stopSchedule: () => void } => ({
 
 export const scenes = {
   noAccount: { store: (now: number) => ({ pcScan: { ...stored(now), runs: [] } }) },
-  /** Scans find something, and alerts come. */
+  /** Scans find threats, and there are alerts. */
   threats: {
     store: (now: number) => ({
       pcScan: { ...stored(now), runs: [pastRun(now, 0.2, 'quick', 5), ...stored(now).runs], finds: 6 },
@@ -53,7 +53,7 @@ export const scenes = {
       return { pcScan: { ...stored(now), runs: [pastRun(now, 1, 'full', 25_000), ...older], finds: 25_000 } };
     },
   },
-  /** The protection service does not run, and says so. */
+  /** The protection service is not running. */
   unprotected: { rules: serviceStopped('pc-scan', ['status', 'start', 'cancel', 'runs', 'results', 'schedule']) },
 } satisfies Record<string, Scene>;
 
@@ -87,7 +87,7 @@ export const routes: Routes<PcScanCalls> = {
     return { runId: start(world, mode) };
   },
   'POST /widgets/pc-scan/cancel'(world) {
-    // A scan lets go of the file at hand first.
+    // A scan finishes the current file first.
     if (world.running.pcScan.scan) world.clock.after(400, () => finish(world, 'cancelled'));
   },
 
@@ -125,11 +125,11 @@ export const routes: Routes<PcScanCalls> = {
 };
 
 export const control = (world: World) => ({
-  /** How many things the next scans find. */
+  /** Sets the number of findings of the next scans. */
   finds: (count: number) => {
     world.store.pcScan.finds = count;
   },
-  /** Brings the scan that runs to its end. */
+  /** Completes the current scan. */
   finish: () => finish(world),
 });
 
@@ -204,7 +204,7 @@ const findingsOf = ({ id, findings }: StoredRun): PcScanFinding[] =>
 
 function tellRun({ findings, ...run }: StoredRun): PcScanRun {
   const findingsCount = findings.count - findings.gone.length;
-  // Findings begin with a malicious one.
+  // The first finding is malicious.
   const worstVerdict = findings.gone.includes(0) ? 'SUSPICIOUS' : 'MALICIOUS';
   return { ...run, findingsCount, worstVerdict: findingsCount ? worstVerdict : '' };
 }

@@ -6,15 +6,15 @@ import { FileFault } from './world.ts';
 const DONE = 0;
 const DONE_WITH_WARNINGS = 3;
 
-/** False also for a PDF that only qpdf could tell of, where there is none. */
+/** Also false when qpdf is not installed. */
 export const pdfAsksForPassword = async (path: string): Promise<boolean> =>
   (await qpdf(['--requires-password', path]).catch(() => null)) === DONE;
 
-/** Writes a copy that opens only with the password. */
+/** Writes a copy that is protected with the password. */
 export async function lockPdf(inputFile: string, password: string, outputFile: string): Promise<void> {
   if (await pdfAsksForPassword(inputFile)) throw new FileFault('pdf_locked');
   const encrypt = { userPassword: password, ownerPassword: password, '256bit': {} };
-  // Others can read a command line. This file has no name any more when qpdf reads it, and never was on a disk.
+  // Other users can read command lines, so the password is in an in-memory file that is already unlinked.
   const name = `/dev/shm/${crypto.randomUUID()}`;
   const job = openSync(name, 'wx+', 0o600);
   try {

@@ -17,28 +17,28 @@ export interface Certificate extends NamedProfile {
 }
 export interface Profile extends AccessProfile, Certificate {
   mfa: boolean;
-  /** An enrolment QR code is stored for it. */
+  /** There is an enrolment QR code for it. */
   qr: boolean;
-  /** It connects only after that code was shown. */
+  /** It only connects after that code was shown. */
   scanFirst?: boolean;
 }
 
 /** How long the certificate server takes to issue a certificate. */
 const ISSUING_MS = 4000;
 
-/** What the company's certificate server has for the user. */
+/** The user's certificates on the company's certificate server. */
 const certificates: Certificate[] = [
   certificate('Ana Ruiz - Laptop', 'ana-laptop', true),
   certificate('Ana Ruiz - Workstation', 'ana-workstation', false),
   certificate('Field office', 'field-office', false),
 ];
 
-/** The first one is in use; `selected` is its file name. */
+/** The first profile is selected. */
 const profilesOf = (...all: Profile[]) => ({ all, selected: all[0]?.profile ?? '', certificates });
 
 export const stored = () => profilesOf(corvaneProfile(ana));
 
-/** Certificates that were asked for and are still being issued. */
+/** Certificates that have been requested but not issued yet. */
 export const running = (): { registrations: { certificate: Certificate; issuedAt: number }[] } => ({
   registrations: [],
 });
@@ -81,7 +81,7 @@ export const routes: Routes<ProfileCalls> = {
   'POST /change_company'({ store, running, clock }, { json }) {
     const { profiles } = store;
     if ('pre_reg' in json) {
-      // The user's own words for the company and the licence, with what the certificate server knows of the rest.
+      // The company and the licence are as the user entered them; the rest comes from the certificate server.
       const { pre_reg: _, preserve_current_selection: __, ...asked } = json;
       const known = profiles.certificates.find(({ commonname }) => commonname === asked.commonname);
       const certificate = { ...asked, commonname: asked.commonname ?? '', name: asked.name ?? '', mfa: !!known?.mfa };
@@ -131,7 +131,7 @@ export function deleteProfile({ store: { profiles } }: World, asked: ProfileIden
   return { status: 'deleted' };
 }
 
-/** The profile that a request names, by its file name or the stem of it. */
+/** Finds the profile of a request, by its file name with or without the extension. */
 export function findProfile({ store }: World, asked: ProfileIdentity | TunnelRequest): Profile {
   const stem = profileStem('profile' in asked ? asked.profile : asked.user);
   const found = store.profiles.all.find(({ profile }) => profileStem(profile) === stem);

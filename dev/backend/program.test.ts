@@ -52,7 +52,7 @@ function ask(requestId: number, path: string, json?: BackendRecord): void {
 const answerTo = (requestId: number) =>
   expect.poll(() => answers.find((answer) => answer.requestId === requestId), { timeout: 5000 });
 
-test('answers by request, pushes what happens, and remembers it over a restart', async () => {
+test('answers requests, pushes changes, and keeps its state after a restart', async () => {
   start('accounts');
   const account = { email: 'ana.ruiz@bluefin.example', company_name: 'bluefin-labs', device_id: 'LNX-7F3A20C4' };
   ask(1, '/remove_account', account);
@@ -71,7 +71,7 @@ test('answers by request, pushes what happens, and remembers it over a restart',
   });
 });
 
-test('does as a rule says: another answer, silence, a crash that leaves a note', async () => {
+test('follows rules: a different answer, no answer, or a crash with a note', async () => {
   start('account');
   await control.rule({ on: '/check_logs', reply: 'crash' });
   await control.rule({ on: '/is_admin', reply: 'silence' });

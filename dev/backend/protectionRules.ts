@@ -16,16 +16,16 @@ interface ProtectionStore {
   /** The ids of rules and features that are off. */
   off: string[];
   managed: boolean;
-  /** The driver runs that can stop programs. */
+  /** The driver that can block programs is running. */
   driver: boolean;
   since: string;
   begun: string;
-  /** What was there when the scene began; what came since stands beside it, newest first. */
+  /** Generated entries from before the scene started. Later ones are in the lists below, newest first. */
   past: { events: Crowd; quarantined: Crowd; trusted: Crowd };
   events: ProtectionEvent[];
   quarantined: QuarantineItem[];
   trusted: TrustedFile[];
-  /** Alerts come by themselves. */
+  /** Whether alerts are raised automatically. */
   alerts: boolean;
 }
 
@@ -45,7 +45,7 @@ export const stored = (now: number): ProtectionStore => ({
   alerts: false,
 });
 
-/** Files of alerts that wait for the user's decision, by the alert's id. */
+/** The files of alerts that the user has not decided on yet, by the alert's id. */
 export const running = (): { undecided: Map<string, FoundFile>; stopAlerts: () => void } => ({
   undecided: new Map(),
   stopAlerts: () => {},
@@ -142,7 +142,7 @@ export const routes: Routes<ProtectionRulesCalls> = {
       () => {
         const { protectionRules } = world.store;
         if (!allQuarantined(protectionRules).some((item) => item.id === id)) return 'not_found';
-        // Something lies in the place of every tenth file.
+        // Every tenth file cannot be restored, because its path is occupied.
         if (action === 'restore' && /^q-\d*9$/.test(id)) return 'path_occupied';
         protectionRules.quarantined = protectionRules.quarantined.filter((item) => item.id !== id);
         if (id.startsWith('q-')) protectionRules.past.quarantined.gone.push(Number(id.slice(2)));
@@ -170,7 +170,7 @@ export const routes: Routes<ProtectionRulesCalls> = {
 };
 
 export const control = (world: World) => ({
-  /** An alert of real-time protection; gives its id. */
+  /** Raises an alert of real-time protection, and returns its id. */
   alert: (kind: AlertKind) => raiseAlert(world, kind),
 });
 
@@ -199,7 +199,7 @@ const allTrusted = ({ trusted, past, begun }: ProtectionStore) => [
   ...present(past.trusted, trustedNumber(begun)),
 ];
 
-/** What real-time protection has dealt with already, or what the user is asked about. */
+/** Either real-time protection has already dealt with it, or the user has to decide. */
 type AlertKind = 'stopped' | 'suspicious';
 
 const ALERTS = {

@@ -1,4 +1,4 @@
-/** What the simulated protection talks about: files, findings and events by number, and its rules. */
+/** Sample data of the simulated protection: files, findings and events by number, and the rules. */
 import type { PcScanFinding, PcScanFindingAction } from '../../contract/endpoints/pcScan.ts';
 import type {
   ProtectionEvent,
@@ -12,12 +12,12 @@ const FILES = ['quarterly-report.xlsx', 'holiday.jpg', 'setup.run', 'notes.txt',
 
 const pick = <One>(all: readonly One[], number: number): One => all[number % all.length] as One;
 
-/** The file that a scan reaches after so many others. */
+/** The file that a scan checks at this position. */
 export const fileNumber = (number: number): string =>
   `/home/ana/${pick(FOLDERS, Math.floor(number / 4000))}/${pick(FILES, Math.floor(number / 700))}`;
 
 interface SampleFinding extends Omit<PcScanFinding, 'id'> {
-  /** What cannot be done with it, and why. */
+  /** The actions that fail, with their error codes. */
   refuses?: Partial<Record<PcScanFindingAction, string>>;
 }
 
@@ -75,7 +75,7 @@ const EVENTS: Omit<ProtectionEvent, 'timestamp'>[] = [
   { severity: 'LOW', desc: 'A browser extension read the clipboard', repeat: 12, engine: 'Rules' },
 ];
 
-/** The first one is the newest. */
+/** Number 0 is the newest event. */
 export const eventNumber =
   (newest: string) =>
   (number: number): ProtectionEvent => ({

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { BackendRecord } from '../../contract/index.ts';
 import type { PushSocket } from './world.ts';
 
-/** Writes lines to the host's push sockets, over one connection each; without a host they are lost. */
+/** Writes lines to the host's push sockets, over one connection each. Without a host they are lost. */
 export function createPushSockets(folder: string): (name: PushSocket, message: BackendRecord) => void {
   const connections = new Map<PushSocket, Socket>();
   return (name, message) => {

@@ -2,7 +2,7 @@ import type { RemoteSessionCalls, SessionType } from '../../contract/endpoints/r
 import type { BackendRecord } from '../../contract/index.ts';
 import { delay } from '../../ui/src/app/clock.ts';
 import type { Routes, Scene } from './feature.ts';
-import { type ViewingMac, watchCapture } from './remote/capture.ts';
+import { HOST_LISTENS_MS, type ViewingMac, watchCapture } from './remote/capture.ts';
 import { playFullHd, type Recording } from './remote/fullHd.ts';
 import { PEERS, type Peer } from './remote/peers.ts';
 import { type SharedScreen, shareScreen } from './remote/screen.ts';
@@ -12,8 +12,6 @@ import type { Pipe, World } from './world.ts';
 const ANSWER_MS = 1500;
 const CONSENT_MS = 60_000;
 const VISIT_MS = 10_000;
-/** The host opens a session's socket when it hears that the session is ready. */
-const HOST_LISTENS_MS = 200;
 
 interface Session {
   id: string;
@@ -23,7 +21,7 @@ interface Session {
   screen?: SharedScreen;
   terminal?: { shell: Shell; pipe: Pipe };
   mac?: ViewingMac;
-  /** In place of the peer's screen. */
+  /** Played back instead of the peer's screen. */
   fullHd?: Recording;
 }
 
@@ -32,15 +30,15 @@ interface Remembered {
   quality: string;
   unattended: boolean;
   accessCode: string;
-  /** What colleagues will ask of this computer, one after the other. */
+  /** The sessions that colleagues are going to request, one after the other. */
   visits: SessionType[];
 }
 
 interface Happening {
   session: Session | null;
-  /** What this computer asks of another one, until there is an answer. */
+  /** This computer's own request, until it is answered. */
   asked: { id: string; cancel: () => void } | null;
-  /** What another computer asks of this one. */
+  /** A colleague's request, until it is answered. */
   request: { session: Session; cancel: () => void } | null;
   lastId: number;
   recording: Recording;
@@ -56,9 +54,9 @@ export const stored = (): Remembered => ({
 export const running = (): Happening => ({ session: null, asked: null, request: null, lastId: 0, recording: [] });
 
 export const scenes = {
-  /** Nobody else of the company is there. */
+  /** No other computer is available. */
   alone: { store: () => ({ remoteSessions: { ...stored(), peers: [] } }) },
-  /** Colleagues want to see this computer, and then to run commands on it. */
+  /** Colleagues ask to control this computer, and to run commands on it. */
   visited: { store: () => ({ remoteSessions: { ...stored(), visits: ['screen', 'terminal', 'screen'] } }) },
 } satisfies Record<string, Scene>;
 
@@ -156,9 +154,9 @@ export const routes: Routes<RemoteSessionCalls> = {
 };
 
 export const control = (world: World) => ({
-  /** A colleague asks for this computer; a Mac then wants its screen as a stream. */
+  /** A colleague requests a session with this computer; a Mac then gets its screen as a stream. */
   visit: (type: SessionType, platform = 'windows') => visit(world, type, platform),
-  /** A colleague comes with an access code, right or wrong. */
+  /** A colleague tries to connect with an access code, which may be wrong. */
   visitWithCode(code: string): void {
     const session = newSession(world, 'screen', 'host', colleague(world, 'windows'));
     const { unattended, accessCode } = world.store.remoteSessions;
@@ -169,11 +167,11 @@ export const control = (world: World) => ({
       start(world, session);
     } else tell(world, { type: 'session_denied', local: true, reason, ...requester(session.peer) });
   },
-  /** The other side ends the session. */
+  /** Ends the session from the other side. */
   hangUp: () => end(world),
-  /** What the Mac that views this computer has seen of it. */
+  /** What the Mac that views this computer has received. */
   captured: () => world.running.remoteSessions.session?.mac?.report ?? null,
-  /** Shows a full-HD screen in motion: as pixels, or as the stream that a Mac was last sent. */
+  /** Starts a session with a moving full-HD screen: as pixels, or as the video stream that a Mac last received. */
   playFullHd(as: 'pixels' | 'stream'): void {
     const session = newSession(world, 'screen', 'viewer', colleague(world, 'windows'));
     start(world, { ...session, fullHd: as === 'stream' ? world.running.remoteSessions.recording : [] });
@@ -194,7 +192,7 @@ function newSession({ running }: World, type: SessionType, role: Session['role']
   return { id: `session-${running.remoteSessions.lastId}`, type, role, peer };
 }
 
-/** Settings as the pages read them: never the code itself. */
+/** The settings without the access code itself. */
 function readSettings({ store }: World) {
   const { quality, unattended, accessCode } = store.remoteSessions;
   return { quality, unattended_enabled: unattended, unattended_code_set: accessCode !== '' };
@@ -240,7 +238,7 @@ function awaitVisit(world: World): void {
   if (next) world.clock.after(VISIT_MS, () => visit(world, next, next === 'screen' ? 'macos' : 'windows'));
 }
 
-// ---- A session, from its first word to its last ----
+// ---- The course of a session ----
 
 function start(world: World, session: Session): void {
   const { clock, dial, running } = world;

@@ -1,18 +1,18 @@
 import type { Scene } from './feature.ts';
 
-/** A test's or a demonstration's own word on how requests are met. */
+/** Overrides how requests are answered, for tests and demonstrations. */
 export interface Rule {
   /** A path, an action such as START_AUTH, or "*" for everything. */
   on: string;
-  /** How often the rule holds. Default: until the scene changes. */
+  /** How many requests the rule applies to. Default: all, until the scene changes. */
   times?: number;
-  /** Milliseconds to wait first. */
+  /** A delay before the answer, in milliseconds. */
   delay?: number;
-  /** In place of the simulation's own answer. One that crashes late has done what was asked, but tells nobody. */
+  /** Replaces the simulation's answer. With "late-crash", the backend handles the request before it crashes. */
   reply?: 'silence' | 'crash' | 'late-crash' | { status?: number; body: unknown };
 }
 
-/** The newest rule that holds for what is asked; its count goes down. */
+/** Finds the newest rule for a request, and counts the use. */
 export function takeRule(rules: Rule[], asked: string): Rule | undefined {
   const rule = rules.findLast(({ on, times }) => (on === asked || on === '*') && times !== 0);
   if (rule?.times) rule.times -= 1;
@@ -20,10 +20,10 @@ export function takeRule(rules: Rule[], asked: string): Rule | undefined {
 }
 
 export const scenes = {
-  /** Every answer takes its time. */
+  /** Every answer is slow. */
   slow: { rules: [{ on: '*', delay: 4000 }] },
   silent: { rules: [{ on: '*', reply: 'silence' }] },
   crashing: { rules: [{ on: '*', reply: 'crash' }] },
-  /** The backend runs, but nothing behind it can be reached. */
+  /** The backend is running, but cannot reach the company's server. */
   failing: { rules: [{ on: '*', reply: { status: 503, body: { error: 'The company server cannot be reached.' } } }] },
 } satisfies Record<string, Scene>;

@@ -3,7 +3,7 @@ import * as features from './features.ts';
 import type { Rule } from './rules.ts';
 import type { Store } from './world.ts';
 
-/** States to start in; the features name them. */
+/** The names of all scenes that the features define. */
 export type SceneName = NamesIn<'scenes'>;
 
 const scenesOf = (name: string) => Object.values<Feature>(features).flatMap(({ scenes }) => scenes?.[name] ?? []);
@@ -12,10 +12,10 @@ const scenesOf = (name: string) => Object.values<Feature>(features).flatMap(({ s
 export function sceneCalled(name: string): SceneName {
   if (scenesOf(name).length > 0) return name as SceneName;
   const names = new Set(Object.values<Feature>(features).flatMap(({ scenes = {} }) => Object.keys(scenes)));
-  throw new Error(`There is no scene "${name}", but: ${[...names].join(', ')}.`);
+  throw new Error(`Unknown scene "${name}". Choose one of: ${[...names].join(', ')}.`);
 }
 
-/** A fresh copy of the scene. */
+/** Creates the initial state of a scene. */
 export function setScene(name: SceneName, now: number): { store: Store; rules: Rule[] } {
   const scenes = scenesOf(name);
   const quietDay = Object.entries<Feature>(features).map(([feature, { stored }]) => [feature, stored?.(now)]);

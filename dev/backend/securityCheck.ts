@@ -7,7 +7,7 @@ import { type Computer, findingsOf, sentResult } from './computers.ts';
 import type { Routes, Scene } from './feature.ts';
 import type { World } from './world.ts';
 
-/** How a check can go: to its end, half of it, or without any result. */
+/** How a security check can turn out. */
 type Course = 'completes' | 'breaksOff' | 'fallsSilent' | 'findsNothing' | 'isRefused';
 
 interface Job {
@@ -21,7 +21,7 @@ const DAY = 86_400_000;
 const RESULT_EVERY_MS = 420;
 
 interface SecurityCheckStore {
-  /** The last check and the scores so far, as the pages saved them. */
+  /** The last report and the history of scores, as the pages saved them. */
   report: unknown;
   history: unknown;
   computer: Computer;
@@ -85,18 +85,18 @@ export const routes: Routes<SecurityCheckCalls> = {
 };
 
 export const control = ({ store, running: { securityCheck } }: World) => ({
-  /** How the next checks will go, one after the other; the ones after them come to their end. */
+  /** Plans the outcome of the next checks, one after the other. After those, checks complete. */
   plan: (courses: Course[]) => void securityCheck.next.push(...courses),
-  /** What the next checks find. */
+  /** Sets the computer that the next checks find. */
   become: (computer: Computer) => {
     store.securityCheck.computer = computer;
   },
 });
 
-/** The checks do not end in the order in which they are shown. */
+/** Results do not arrive in the order in which they are shown. */
 const mixed = <One>(all: One[]): One[] => all.map((one, index) => all[index ^ 1] ?? one);
 
-/** What the computer is like, and what the rest of the simulation knows better. */
+/** The findings of the sample computer, plus those that depend on the rest of the simulation. */
 function resultsFor({ store }: World, { corvaneConnected, appUpdate, appVersion }: SecurityRunContext) {
   const isGuarded = store.accounts.length > 0 && !store.protectionRules.off.includes('realtime-protection');
   const args = { version: appVersion, newest: appUpdate.newest };
@@ -109,7 +109,7 @@ function resultsFor({ store }: World, { corvaneConnected, appUpdate, appVersion 
   ];
 }
 
-/** A computer that was checked every week; the last time two hours ago. */
+/** A computer that has been checked weekly, most recently two hours ago. */
 function checked(now: number, computer: Computer, scores: number[]): SecurityCheckStore {
   const last = now - 2 * 3_600_000;
   const at = (weeksBefore: number) => new Date(last - weeksBefore * 7 * DAY).toISOString();

@@ -1,10 +1,10 @@
 import type { SignInCalls } from '../../contract/endpoints/signIn.ts';
 import type { Routes } from './feature.ts';
 
-/** The code with which the directory's page answers for a user without certificates. */
+/** The authorisation code for a user without certificates. */
 export const CODE_WITHOUT_CERTIFICATES = 'no-certificates';
 
-/** The sign-in that is under way. */
+/** The current sign-in. */
 export const running = () => ({ state: '' });
 
 export const routes: Routes<SignInCalls> = {

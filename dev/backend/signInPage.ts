@@ -1,17 +1,9 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { CODE_WITHOUT_CERTIFICATES } from './signIn.ts';
 
-/** Stands in for the directory's sign-in page, on this computer only; gives its address. */
-export function serveSignInPage(): Promise<string> {
-  const server = createServer((request, response) => {
-    const state = new URL(request.url ?? '/', 'http://localhost').searchParams.get('state') ?? '';
-    response.setHeader('Content-Type', 'text/html; charset=utf-8').end(page(state));
-  });
-  server.unref();
-  return new Promise((resolve) => {
-    server.listen(0, '127.0.0.1', () => resolve(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
-  });
+/** Simulates the sign-in page of the company's directory. */
+export async function showSignInPage({ url }: Request): Promise<Response> {
+  const state = new URL(url).searchParams.get('state') ?? '';
+  return new Response(page(state), { headers: { 'Content-Type': 'text/html; charset=utf-8' } });
 }
 
 const page = (state: string) => `<!doctype html>

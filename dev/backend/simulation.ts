@@ -1,6 +1,6 @@
 /**
- * A backend without a company behind it: believable accounts, profiles, a tunnel and all the rest, in
- * plain TypeScript. `main.ts` makes a program of it; the pages' browser preview runs it in the page.
+ * A simulated backend with realistic accounts, profiles, a tunnel and so on. `main.ts` turns it into a program for the
+ * host, while the preview in a browser runs it inside the page.
  */
 import type { BackendCall, BackendRecord, EndpointResponse } from '../../contract/index.ts';
 import { type Clock, delay } from '../../ui/src/app/clock.ts';
@@ -26,7 +26,7 @@ export interface SimulationOptions {
   push(socket: PushSocket, message: BackendRecord): void;
   ask: Ask;
   dial: Dial;
-  /** Ends the backend as a real one that crashes. */
+  /** Ends the backend's process, and leaves a note as the real one does when it crashes. */
   crash(error: string, request: string): void;
   scene: SceneName;
   signInPage: string;
@@ -34,32 +34,34 @@ export interface SimulationOptions {
 }
 
 export interface Simulation extends SimulationControl {
-  /** Answers a request line of the host; a rule may leave it without an answer for ever. */
+  /** Answers a request from the host. It never resolves when a rule says so. */
   answer(request: BackendRecord): Promise<BackendRecord>;
-  /** Answers in the place of the company's own server, which the host asks without the backend. */
+  /** Answers for the company's server, which the host contacts directly. */
   answerForCompany(request: Request): Promise<Response>;
 }
 
-/** What a test or a demonstration can do to the backend, beside what the features offer; in plain JSON. */
+/**
+ * The functions for tests and demonstrations, in addition to those of the features. They take and return plain JSON.
+ */
 export interface SimulationControl extends PartsOf<'control'> {
-  /** Starts over in another state. */
+  /** Starts over with another scene. */
   enter(scene: SceneName): void;
-  /** Meets requests by this rule from now on; newer rules go first. */
+  /** Adds a rule for requests; newer rules take precedence. */
   rule(rule: Rule): void;
-  /** Pushes anything. */
+  /** Pushes any message. */
   push(socket: PushSocket, message: BackendRecord): void;
   crash(error: string): void;
-  /** What the host asked since the backend started, oldest first. */
+  /** All requests since the backend started, oldest first. */
   journal(): BackendRecord[];
 }
 
 type Handler = (world: World, sent: BackendRecord) => unknown;
 const all = Object.entries<Feature>(features);
 const joined: Record<NamesIn<'routes'>, Handler> = Object.assign({}, ...all.map(([, { routes }]) => routes));
-/** A call of the contract's table that no feature answers does not compile here. */
+/** A call in the contract that no feature answers is a type error here. */
 const routes: Partial<Record<string, Handler>> = joined satisfies Record<BackendCall, Handler>;
 
-/** Where the simulation keeps its own state, so that a restart of the backend goes on with it. */
+/** The simulation's state, which survives a restart of the backend. */
 const STATE_FILE = 'cnf/simulation.json';
 
 export function createSimulation({ clock, disk, push, crash, scene, ...surroundings }: SimulationOptions): Simulation {

@@ -34,7 +34,7 @@ export const routes: Routes<ToolEntryCalls> = {
 };
 
 export const control = (world: World) => ({
-  /** The browser's extension saves a password, on a road of its own. */
+  /** Simulates the browser extension, which saves passwords without the pages. */
   saveElsewhere: (url: string, username: string, password: string) =>
     changeElsewhere(world, (entries) => [passwordSample(world.clock.now(), url, username, password), ...entries]),
   deleteElsewhere: (id: string) => changeElsewhere(world, (entries) => entries.filter((entry) => entry.id !== id)),
@@ -46,7 +46,7 @@ function changeElsewhere({ store, clock, push }: World, change: (entries: Entry[
   push('vxrnetworksvpnstatus', { type: 'widget_entries_changed', widgetId, ts: clock.now() });
 }
 
-// ---- Sealing: the real backend's records have the same parts and about the same size ----
+// ---- Encryption: the records have the same fields and about the same size as those of the real backend ----
 
 const MASTER = 'the key of the simulated backend';
 const KYBER_BYTES = 1088;
@@ -79,7 +79,7 @@ const toHex = (bytes: Uint8Array): string => Array.from(bytes, (byte) => byte.to
 const fromHex = (text: unknown): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(String(text).match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
 
-// ---- Samples: their secret is a plain text until somebody asks for them ----
+// ---- Samples: their secrets are only encrypted when they are first read ----
 
 async function sealSample(widgetId: string, entry: Entry): Promise<void> {
   if (typeof entry.secret === 'string') entry.secret = await seal(widgetId, entry.secret);

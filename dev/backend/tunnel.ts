@@ -8,7 +8,7 @@ import { deleteProfile, fetchNewCertificate, findProfile, ownerOf, profileStem }
 import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment, type TunnelRecord } from './tunnelCourses.ts';
 import { localStamp, picture, Refusal, type World } from './world.ts';
 
-/** The one tunnel that can be up. */
+/** The only tunnel that there can be. */
 interface Tunnel {
   /** The file name of its profile; empty before the first connect. */
   profile: string;
@@ -16,9 +16,9 @@ interface Tunnel {
   session: { since: number; uploaded: number; downloaded: number } | null;
   /** Log lines by profile. */
   logs: Record<string, string[]>;
-  /** Call off what is still to come. */
+  /** These functions cancel what is still scheduled. */
   timers: (() => void)[];
-  /** How the next connects will go, one after the other; after the last one they succeed. */
+  /** The courses of the next connection attempts. After those, connecting succeeds. */
   nextConnects: TunnelCourse[];
 }
 
@@ -87,13 +87,13 @@ export const routes: Routes<TunnelCalls> = {
 };
 
 export const control = (world: World) => ({
-  /** How the next connects will go, one after the other; the ones after them succeed. */
+  /** Plans the next connection attempts, one after the other. After those, connecting succeeds. */
   planConnects: (courses: TunnelCourse[]) => void world.running.tunnel.nextConnects.push(...courses),
-  /** Takes the tunnel through a course now. */
+  /** Starts a course right away. */
   run: (course: TunnelCourse) => runCourse(world, course),
 });
 
-/** Any six digits connect a profile that wants a code, except 000000. */
+/** For a profile with MFA, any six digits are accepted except 000000. */
 function connect(world: World, command: ConnectCommand) {
   const { tunnel } = world.running;
   const profile = findProfile(world, command);
@@ -154,7 +154,7 @@ function endSession(world: World): void {
   endTransfers(world);
 }
 
-/** Once a second while the tunnel is up: up to two megabytes, in slow waves. */
+/** Simulates traffic: up to two megabytes per second, in slow waves. */
 function carryTraffic(world: World): void {
   const { clock } = world;
   const { tunnel } = world.running;

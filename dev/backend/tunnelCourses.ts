@@ -1,7 +1,7 @@
-/** How a connect can go, moment by moment. */
+/** The possible courses of a connection attempt, step by step. */
 
 export interface TunnelRecord {
-  /** CONNECTED, CONNECTING, DISCONNECTED, or a word that begins with ERROR. */
+  /** CONNECTED, CONNECTING, DISCONNECTED, or a word that starts with ERROR. */
   connection: string;
   phase?: string;
   route_fallbacks?: number;
@@ -9,9 +9,9 @@ export interface TunnelRecord {
 }
 
 export interface TunnelMoment {
-  /** Milliseconds since the course began. */
+  /** In milliseconds since the start of the course. */
   at: number;
-  /** What changes in the tunnel's log record. */
+  /** Changes to the tunnel's record. */
   record?: Partial<TunnelRecord>;
   push?: { checkvpnstatus: string; abort?: boolean; reason?: string };
   log?: string;
@@ -53,7 +53,7 @@ export const TUNNEL_COURSES = {
       notice: ['error', 'Connection failed: either you inserted the wrong MFA code or it has expired.'],
     },
   ],
-  /** An error that another attempt may cure. */
+  /** An error after which the client may try again. */
   fails: [
     ...toSignIn,
     {
@@ -62,7 +62,7 @@ export const TUNNEL_COURSES = {
       log: 'Connection reset, restarting',
     },
   ],
-  /** Gets no further than the gateway. */
+  /** Never gets past the gateway. */
   hangs: toGateway,
   fallsBack: [
     ...toGateway,
@@ -71,12 +71,12 @@ export const TUNNEL_COURSES = {
     { at: 7500, record: { phase: 'tunnel' } },
     { at: 8500, ...connected },
   ],
-  /** For a tunnel that is up: it is lost, and comes back by itself. */
+  /** For an established tunnel: the connection is lost and restored automatically. */
   reconnects: [
     { at: 0, record: { connection: 'CONNECTING', phase: 'gateway' }, log: 'Inactivity timeout, reconnecting' },
     { at: 9000, ...connected },
   ],
-  /** For a tunnel that is up: the company's server ends it. */
+  /** For an established tunnel: the company's server closes it. */
   drops: [
     {
       at: 0,
@@ -88,5 +88,5 @@ export const TUNNEL_COURSES = {
   ],
 } satisfies Record<string, TunnelMoment[]>;
 
-/** A course by its name, or one written for the occasion. */
+/** One of the courses above, or any other. */
 export type TunnelCourse = keyof typeof TUNNEL_COURSES | TunnelMoment[];

@@ -14,7 +14,7 @@ const INSTALLATION: [afterDownload: number, event_type: string, message: string]
 /** The newest version that the update server offers. */
 export const stored = () => ({ offered: NOTHING_NEWER });
 
-/** Ends the download that is under way. */
+/** Cancels the current download. */
 export const running = (): { cancel: (() => void) | null } => ({ cancel: null });
 
 export const scenes = { update: { store: () => ({ updates: { offered: '1.1.0' } }) } } satisfies Record<string, Scene>;
@@ -37,7 +37,7 @@ export const routes: Routes<UpdateCalls> = {
   },
 };
 
-/** Downloads for eight seconds, installs, and ends with the pages loaded afresh. */
+/** Simulates a download of eight seconds and the installation, after which the pages are reloaded. */
 function startUpdate(world: World): void {
   const { clock, store, running } = world;
   const report = (fields: Record<string, unknown>) => world.push('vxrnetworks', { update_download: true, ...fields });

@@ -3,17 +3,17 @@ import type { BackendRecord, EndpointResponse } from '../../contract/index.ts';
 import type { Clock } from '../../ui/src/app/clock.ts';
 import type { PartsOf } from './feature.ts';
 
-/** Everything that the simulation knows. The features read it and change it in place. */
+/** The whole state of the simulation. The features read it and change it in place. */
 export interface World {
   readonly clock: Clock;
   readonly disk: Disk;
   /** Writes a message to one of the host's push sockets. */
   readonly push: (socket: PushSocket, message: BackendRecord) => void;
-  /** Connects to one of a session's own sockets. */
+  /** Connects to the socket of a remote session. */
   readonly dial: Dial;
   readonly locker: FileLocker;
   readonly ask: Ask;
-  /** Where the directory's sign-in page is; the state is added to it. */
+  /** The address of the directory's sign-in page, without the state parameter. */
   readonly signInPage: string;
   /** The address of the company's own server. */
   readonly companyServer: string;
@@ -21,24 +21,24 @@ export interface World {
   readonly running: PartsOf<'running'>;
 }
 
-/** What outlives the backend's process; plain JSON. */
+/** The state that survives a restart of the backend, as plain JSON. */
 export type Store = PartsOf<'stored'>;
 
 export type PushSocket = 'vxrnetworks' | 'vxrnetworksvpnstatus' | 'send_qkd_message';
 
-/** Asks the user whether a file may come. The function that it gives takes the question back. */
+/** Asks the user whether to accept a file. The returned function withdraws the question. */
 export type Ask = (question: BackendRecord, hear: (answer: BackendRecord) => void) => () => void;
 
 export type Dial = (name: string, hear?: (header: BackendRecord, payload: Uint8Array) => void) => Pipe;
 
 export interface Pipe {
   send(header: BackendRecord, payload?: Uint8Array): void;
-  /** The host has yet to take what was sent. */
+  /** The host has not read everything yet. */
   readonly busy: boolean;
   close(): void;
 }
 
-/** The client's data directory, where the backend keeps what the host reads by itself. */
+/** The client's data directory, which holds files that the host reads directly. */
 export interface Disk {
   exists(path: string): boolean;
   /** Empty when there is no such file. */
@@ -47,14 +47,14 @@ export interface Disk {
   remove(path: string): void;
 }
 
-/** Works on the user's own files; the pages' browser preview has none and pretends. */
+/** Encrypts and decrypts the user's files. The preview in a browser only pretends to. */
 export interface FileLocker {
   inspect(path: string): Promise<FileCryptoFileInfo>;
-  /** Gives the path of the file that it made. Whatever fails is a `FileFault`, and leaves nothing behind. */
+  /** Returns the path of the new file. Throws a `FileFault` when it fails, and leaves no partial file behind. */
   work(job: FileCryptoWork, signal: AbortSignal, onProgress: (fraction: number) => void): Promise<string>;
 }
 
-/** Why a file could not be worked on, by its code. */
+/** A failed operation on a file; the message is an error code. */
 export class FileFault extends Error {
   readonly detail: string | undefined;
   constructor(code: string, detail?: string) {
@@ -63,7 +63,7 @@ export class FileFault extends Error {
   }
 }
 
-/** A handler's way to answer with a failure. */
+/** Thrown by a handler to answer with an error. */
 export class Refusal extends Error {
   readonly status: number;
   constructor(status: number, message: string) {
@@ -72,7 +72,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The answer that carries a picture in place of JSON. */
+/** An answer that contains an image instead of JSON. */
 export const picture = (b64: string): EndpointResponse => ({
   ok: true,
   status: 200,

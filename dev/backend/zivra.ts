@@ -20,7 +20,7 @@ const CONNECTIONS = [
 ];
 const ANSWERS_AFTER_MS = 700;
 
-/** What the company has decided. */
+/** The company's settings for the assistant. */
 export const stored = () => ({
   enabled: true,
   connections: CONNECTIONS,
@@ -29,19 +29,19 @@ export const stored = () => ({
 
 export const running = () => ({
   token: 'zivra-1',
-  /** The company's server answers. */
+  /** Whether the company's server can be reached. */
   reachable: true,
-  /** How the next question is met. */
+  /** What goes wrong with the next question. */
   fault: null as Fault | null,
 });
 
-/** An error code of the server's, a token that it refuses, or an answer that ends in the middle. */
+/** The server's error code, or one of two special cases: the token has expired, or the answer breaks off. */
 type Fault = 'break' | 'expired' | (string & {});
 
 export const scenes = {
   /** The company has no assistant. */
   unassisted: { store: () => ({ zivra: { ...stored(), enabled: false } }) },
-  /** The assistant takes no questions for the rest of the month. */
+  /** The monthly allowance of the assistant has been used up. */
   allowanceSpent: { store: () => ({ zivra: { ...stored(), blocked: { code: 'token_budget_exceeded' } } }) },
 } satisfies Record<string, Scene>;
 
@@ -76,7 +76,7 @@ export const routes: Routes<ZivraCalls> = {
 export const control = (world: World) => {
   const { running, store } = world;
   return {
-    /** The company decides anew, and says so. */
+    /** Changes the company's settings and pushes them. */
     decide(changes: Partial<ReturnType<typeof stored>>) {
       Object.assign(store.zivra, changes);
       pushPolicy(world);
@@ -89,7 +89,7 @@ export const control = (world: World) => {
       running.zivra.reachable = true;
       pushPolicy(world);
     },
-    /** Meets the next question with it. */
+    /** Makes the next question fail. */
     fail(fault: Fault) {
       running.zivra.fault = fault;
     },
@@ -118,7 +118,7 @@ function pushPolicy(world: World, source?: 'store'): void {
   );
 }
 
-/** The company's server, which the host asks by itself: it thinks a while and sends its answer in pieces. */
+/** Answers for the company's server, which the host contacts directly. The events arrive one by one, after a delay. */
 export async function answerQuestion(world: World, request: Request): Promise<Response> {
   const { running, store } = world;
   const { fault, token } = running.zivra;

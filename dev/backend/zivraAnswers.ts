@@ -1,4 +1,4 @@
-/** What the simulated assistant says. She goes by the words of a question, and looks things up in the simulation. */
+/** The answers of the simulated assistant, which depend on keywords in the question. */
 import type { ZivraEvent } from '../../contract/index.ts';
 import type { World } from './world.ts';
 
@@ -13,7 +13,7 @@ interface Answer {
   };
 }
 
-/** The first row that fits answers. */
+/** The first match is used. */
 const ANSWERS: [RegExp, (world: World) => Answer][] = [
   [
     /\b(start|run|do|make)\b.*\bfull\b/i,
@@ -98,7 +98,7 @@ const OTHERWISE: Answer = {
 - **Start a scan**`,
 };
 
-/** First she says what she looks up, then comes the answer, and at last what she would do about it. */
+/** The events of an answer: what she looks up, the answer itself, and possibly a proposed action. */
 export function answerTo(world: World, question: string): ZivraEvent[] {
   const { text, proposal } = ANSWERS.find(([words]) => words.test(question))?.[1](world) ?? OTHERWISE;
   return [

@@ -16,7 +16,7 @@ test.each([
   expect(readRequireAccount(bytes)).toBe(required);
 });
 
-test('a UTF-16 file with half a character cannot be read', () => {
+test('a UTF-16 file with an incomplete character cannot be read', () => {
   expect(() => readRequireAccount(Buffer.from([0xfe, 0xff, 0x00]))).toThrow();
 });
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { PageHandlers, Services } from '../services.ts';
 import { readAccountsStore } from './accountsStore.ts';
 
-/** Answers whether the client can be used without an account, as far as this computer's files decide it. */
+/** Tells the pages whether the client can be used without an account, as far as files on this computer decide it. */
 export function createAccountGate({ paths, log }: Pick<Services, 'paths' | 'log'>) {
   function read<T>(name: string, parse: (content: Buffer) => T, otherwise: T): T {
     try {
@@ -26,7 +26,7 @@ export function createAccountGate({ paths, log }: Pick<Services, 'paths' | 'log'
   };
 }
 
-/** A person writes this file by hand, with whatever tool is there; a typo leaves the choice to the build. */
+/** This file is written by hand, so it can have any encoding. A typo leaves the choice to the build. */
 export function readRequireAccount(bytes: Buffer): boolean | null {
   const word = decodeRequireAccountFile(bytes).trim().toLowerCase();
   if (word === '1' || word === 'true') return true;

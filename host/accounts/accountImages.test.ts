@@ -27,7 +27,7 @@ function ask(
   return requests[channel](undefined as never, account as never);
 }
 
-test('a QR image is shown, deleted, and gone', async () => {
+test('a QR image can be read and deleted', async () => {
   const b64 = write('qr/Corvane AG/ana@corvane.example/laptop.png', 'picture');
   expect(await ask('get-totp-qr-image', ANA)).toEqual({ ok: true, b64 });
   expect(await ask('delete-totp-qr-image', ANA)).toEqual({ ok: true });
@@ -47,7 +47,7 @@ test.each([{ deviceId: '' }, { deviceId: undefined }, { companyName: '..' }, { e
   },
 );
 
-test("the first picture by name is the company's icon", async () => {
+test("the company's icon is the first picture by name", async () => {
   const none = { ok: false, error: 'No icon found for this account.' };
   expect(await ask('get-account-icon-image', ANA)).toEqual(none);
   write('icon/Corvane AG/ana@corvane.example/a.gif', 'gif');

@@ -12,7 +12,7 @@ const ICON_TYPES: Record<string, string> = {
 };
 const MISSING_INFO: Refused = { ok: false, error: 'Missing account info' };
 
-/** The pictures that the backend keeps for each account. */
+/** Serves the pictures that the backend stores for each account. */
 export function createAccountImages({ paths: { appData } }: Pick<Services, 'paths'>) {
   async function readQrImage(path: string | null): Promise<AccountQrReply> {
     if (!path) return MISSING_INFO;
@@ -42,12 +42,12 @@ export function createAccountImages({ paths: { appData } }: Pick<Services, 'path
         if (mime) return { ok: true, b64: await readFile(join(folder, name), 'base64'), mime };
       }
     } catch {
-      // The answer is the same: there is no icon to show.
+      // Same result as without a picture in the folder.
     }
     return { ok: false, error: 'No icon found for this account.' };
   }
 
-  // The same file for showing and for deleting: it holds the secret behind the account's codes.
+  // Showing and deleting must use the same file, because it contains the secret of the account's codes.
   const qrImage = (account: unknown) => {
     const path = accountPath(join(appData, 'qr'), account, ['companyName', 'email', 'deviceId']);
     return path && `${path}.png`;
@@ -65,7 +65,7 @@ export function createAccountImages({ paths: { appData } }: Pick<Services, 'path
   };
 }
 
-/** Null unless each field is the name of one file, which keeps the path inside the folder. */
+/** Null unless every field is a plain file name, so that the path cannot leave the folder. */
 function accountPath(folder: string, account: unknown, fields: string[]): string | null {
   const names = fields.map((field) => recordOf(account)?.[field]);
   return names.every(isFileName) ? join(folder, ...names) : null;

@@ -1,6 +1,6 @@
 import { recordOf } from '../fields.ts';
 
-/** The backend keeps its accounts as one JSON record a line; a line that it still writes holds none yet. */
+/** The backend stores one account per line, as JSON. The last line may be incomplete while it is being written. */
 export function readAccountsStore(content: string): Record<string, unknown>[] {
   return content.split('\n').flatMap((line) => {
     try {
@@ -12,7 +12,7 @@ export function readAccountsStore(content: string): Record<string, unknown>[] {
   });
 }
 
-/** The company's server for the account in use; empty when there is none. */
+/** The address of the company's server for the active account; empty without one. */
 export function activeServerUrl(content: string): string {
   const account = readAccountsStore(content).find(({ active, revoked }) => active === true && revoked !== true);
   return typeof account?.ws_url === 'string' ? account.ws_url : '';

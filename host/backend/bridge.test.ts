@@ -6,7 +6,7 @@ import { createFakeServices, type FakeServices } from '../testing/fakeServices.t
 import { type BackendBridge, createBackendBridge } from './bridge.ts';
 import type { BackendCommand } from './command.ts';
 
-/** Does what each request says; `keep` leaves it unanswered until the next one. */
+/** Follows the instructions in each request; `keep` delays the answer until the next request. */
 const BACKEND = `
 const { createInterface } = require('node:readline');
 const { writeFileSync } = require('node:fs');
@@ -46,7 +46,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('answers find their requests in any order, and only news without a request goes to the pages', async () => {
+test('answers are matched to requests in any order, and only messages without a request are broadcast', async () => {
   const news = { event: 'Grüße' };
   const first = bridge.sendPythonRequest({ text: 'first', keep: true });
   const second = bridge.sendPythonRequest({
@@ -60,7 +60,7 @@ test('answers find their requests in any order, and only news without a request 
   expect(services.broadcasts).toEqual([{ channel: 'from-python', payload: news }]);
 });
 
-test('news that the pages cannot be told are dropped, and answers go on', async () => {
+test('a message that cannot be broadcast is dropped without affecting answers', async () => {
   vi.spyOn(services.broadcasts, 'push').mockImplementationOnce(() => {
     throw new RangeError('Nested too deep');
   });
@@ -68,7 +68,7 @@ test('news that the pages cannot be told are dropped, and answers go on', async 
   expect(services.logged.at(-1)).toContain('Nested too deep');
 });
 
-test('a request that times out has the backend replaced', async () => {
+test('the backend is replaced after a request times out', async () => {
   const { pid } = await bridge.sendPythonRequest({});
   const slow = bridge.sendPythonRequest({ keep: true, method: 'POST', path: '/command_vpn' });
   const endless = bridge.sendPythonRequest({ keep: true }, null);
@@ -88,7 +88,7 @@ test('a request that times out has the backend replaced', async () => {
   expect((await bridge.sendPythonRequest({})).pid).not.toBe(pid);
 });
 
-test('a file goes through in pieces, while others wait; one that cannot be read asks for nothing', async () => {
+test('a file is streamed while other requests wait; a request with an unreadable file is cancelled', async () => {
   const path = join(services.dir, 'film.mkv');
   const content = randomBytes(3_000_001);
   writeFileSync(path, content);
@@ -102,7 +102,7 @@ test('a file goes through in pieces, while others wait; one that cannot be read 
   expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
 });
 
-test('a crash is told with the note that the backend left, and the next request starts it again', async () => {
+test("a crash is reported with the backend's note, and the next request restarts it", async () => {
   await bridge.sendPythonRequest({});
   const note = { ts: Date.now() / 1000 - 1.5, error: 'KeyError', request: 'GET /files' };
   await expect(bridge.sendPythonRequest({ exit: 3, note })).rejects.toThrow(
@@ -121,13 +121,13 @@ test('a crash is told with the note that the backend left, and the next request 
   expect(await bridge.sendPythonRequest({ text: 'again' })).toMatchObject({ echo: 'again' });
 });
 
-test('a quiet end is not told, nor is an old note taken for its reason', async () => {
+test('a regular exit is not reported as a crash, even if there is an old note', async () => {
   const note = { ts: Date.now() / 1000 - 10, error: 'of an earlier backend' };
   await expect(bridge.sendPythonRequest({ exit: 0, note })).rejects.toThrow('closed before request 1');
   expect(services.broadcasts).toEqual([]);
 });
 
-test('a backend that cannot be started is tried again ever later, and at last only when asked', async () => {
+test('a backend that cannot be started is retried with increasing delays, and finally only on request', async () => {
   command.command = join(services.dir, 'missing');
   const attempts = () => resolveCommand.mock.calls.length;
   const fail = async (text: string) =>
@@ -153,7 +153,7 @@ test('a backend that cannot be started is tried again ever later, and at last on
   expect(await bridge.sendPythonRequest({ text: 'mended' })).toMatchObject({ echo: 'mended' });
 });
 
-test('a backend that an update is still writing is started once that is done', async () => {
+test('a backend that is being updated is started after the update', async () => {
   command = { ...command, command: join(services.dir, 'backend'), args: [] };
   writeFileSync(command.command, `#!${process.execPath}\n${BACKEND}`, { mode: 0o755 });
   const update = openSync(command.command, 'r+');

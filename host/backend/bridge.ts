@@ -9,9 +9,9 @@ import { createRequestWriter, isStall, STALL_MS } from './requestWriter.ts';
 
 export interface BackendBridge extends Backend {
   resolveCommand(): BackendCommand;
-  /** Starts a backend unless one runs. */
+  /** Starts the backend unless it is running. */
   initPythonBridge(): void;
-  /** Ends the backend for good. Whoever still waits for it gets no answer. */
+  /** Ends the backend for good. Pending requests are never answered. */
   stop(): void;
 }
 
@@ -28,14 +28,14 @@ interface PendingBackendRequest {
 }
 
 const DEFAULT_TIMEOUT_MS = 120_000;
-/** How long the host waits, time after time, to start a backend again that has never answered. */
-export const RESTART_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
-/** A program that the backend left running may hold its output open long after its end. */
+/** The delays before each attempt to restart a backend that has never answered. */
+const RESTART_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+/** Child processes of the backend may keep its output open long after it has exited. */
 const LAST_OUTPUT_MS = 500;
 
 /**
- * Requests go to the backend as lines of JSON on its standard input; its answers come back in any order
- * on its standard output, matched by `requestId`.
+ * Requests are lines of JSON on the backend's standard input. The answers arrive in any order on its standard output,
+ * and are matched by `requestId`.
  */
 export function createBackendBridge({
   resolveCommand,
@@ -51,7 +51,7 @@ export function createBackendBridge({
   const pending = new Map<unknown, PendingBackendRequest>();
   let lastRequestId = 0;
   let current: RunningBackend | null = null;
-  /** Restarts that were planned since a backend last answered. */
+  /** The number of restarts since a backend last answered. */
   let restarts = 0;
   let nextRestart: NodeJS.Timeout | null = null;
 
@@ -85,7 +85,7 @@ export function createBackendBridge({
         env: { ...env, PYTHONUTF8: '1', PYTHONIOENCODING: 'utf-8', PYTHONUNBUFFERED: '1' },
       });
     } catch (error) {
-      // Not every failure is an event: a file that an update is still writing is refused at once.
+      // Some failures are thrown instead of emitted, for example when an update is still writing the file.
       failed(null, error as Error);
       return;
     }
@@ -98,7 +98,7 @@ export function createBackendBridge({
       createLineReader((line) => receive(backend, line)),
     );
     child.stderr.on('data', (text: Buffer) => log.devError('[python stderr]', text.toString().trim()));
-    // A write to a backend that has just ended: its end is reported below.
+    // Writing to a backend that has just exited fails; its exit is handled below.
     child.stdin.on('error', () => {});
     child.on('error', (error) => failed(backend, error));
     child.on('close', (code) => ended(backend, code));
@@ -113,11 +113,11 @@ export function createBackendBridge({
       try {
         broadcastToRenderer('from-python', reply);
       } catch (error) {
-        log.devError('Dropped news from the backend that the pages cannot be told:', error);
+        log.devError('Could not broadcast a message from the backend:', error);
       }
       return;
     }
-    // An answer that comes too late may hold a secret that only its asker was to see.
+    // Late answers are dropped, not broadcast: they may contain secrets for the window that asked.
     const request = pending.get(requestId);
     if (!request) return;
     pending.delete(requestId);
@@ -127,7 +127,7 @@ export function createBackendBridge({
     request.resolve(reply as BackendRecord);
   }
 
-  /** A backend that leaves one request unanswered is taken to hang, and is replaced. */
+  /** A backend that leaves a request unanswered is assumed to hang, and is replaced. */
   function timeOut(requestId: number, payload: BackendRecord, timeoutMs: number): void {
     const request = pending.get(requestId);
     pending.delete(requestId);
@@ -150,13 +150,13 @@ export function createBackendBridge({
     }
   }
 
-  /** The backend could not be started, or no longer be reached. */
+  /** The backend could not be started, or can no longer be reached. */
   function failed(backend: RunningBackend | null, error: Error): void {
     if (backend !== current) return;
     log.devError('Python bridge error:', error);
     const reason = `bridge error: ${error.message}`;
     dropBackend(reason);
-    // Pages start over when they hear of a reset, and ask the backend again: told each time, they would spin.
+    // Only report the first failure: pages react with new requests, which start the backend again.
     if (restarts === 0) broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
     if (!planRestart()) reportStop(error.message, '', false);
   }
@@ -185,7 +185,7 @@ export function createBackendBridge({
     broadcastToRenderer('backend-crashed', { summary, request, willRetry, ts: Date.now() });
   }
 
-  /** False once all restarts are used up; a request still tries then. */
+  /** Returns false once all restarts are used up. The next request then still tries to start the backend. */
   function planRestart(): boolean {
     if (nextRestart) return true;
     const delay = RESTART_DELAYS_MS[restarts];

@@ -1,7 +1,7 @@
 import type { BackendCall, BackendRecord, Sent } from '../../contract/index.ts';
 import type { Backend } from '../services.ts';
 
-/** The host's own calls to the backend, by their names in the table. */
+/** Calls the backend on behalf of the host itself, by the names in `contract/endpoints.ts`. */
 export function callBackend<Call extends BackendCall>(
   backend: Backend,
   call: Call,

@@ -1,13 +1,14 @@
-import { accessSync, constants, existsSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { isExecutable } from '../../platform/executables.ts';
 import type { Application } from '../paths.ts';
 
-/** How to start the backend. */
+/** The command that starts the backend. */
 export interface BackendCommand {
   command: string;
   args: string[];
   cwd: string;
-  /** The self-contained program, rather than the script under an interpreter. */
+  /** A self-contained program, rather than a script that needs an interpreter. */
   frozen: boolean;
 }
 
@@ -32,14 +33,4 @@ export function resolveBackendCommand(
     cwd,
     frozen: false,
   };
-}
-
-/** A regular file that the user may run. */
-export function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
 }

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { readJsonFile } from '../jsonFile.ts';
 
-/** What a crashing backend leaves behind in its settings folder. */
+/** A note that the backend writes to its settings folder when it crashes. */
 export interface BackendCrashNote {
   /** In seconds since the epoch. */
   ts: number;
@@ -9,10 +9,10 @@ export interface BackendCrashNote {
   request?: string;
 }
 
-/** A note may be dated a little before the start that the host remembers. */
+/** The time stamp of a note may be slightly earlier than the start time that the host recorded. */
 const TOLERANCE_MS = 2000;
 
-/** The note of the backend that was started at `sinceMs`; an older one was left by another. */
+/** Reads the note of the backend that was started at `sinceMs`, and ignores older ones. */
 export function readBackendCrashNote(cnf: string, sinceMs: number): BackendCrashNote | null {
   const note = readJsonFile(join(cnf, 'backend-crash.json')) as BackendCrashNote | null | undefined;
   return note && Number(note.ts) * 1000 >= sinceMs - TOLERANCE_MS ? note : null;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { BackendRecord } from '../../contract/index.ts';
 import { keepListsInOrder } from './listOrder.ts';
 
-test('a list waits for the one before it, whatever became of that; nothing else does', async () => {
+test('a list waits for the previous one, even if that fails; other requests do not wait', async () => {
   const sent: unknown[] = [];
   const ends: (() => void)[] = [];
   const backend = keepListsInOrder({

@@ -2,8 +2,8 @@ import type { BackendRecord } from '../../contract/index.ts';
 import type { Backend } from '../services.ts';
 
 /**
- * A tool's whole list goes to the backend at once: an older one that arrived after a newer one would undo it. Pages see
- * to that among themselves, but a window may close while its list is still on the way.
+ * Sends the lists of tools one after the other. A tool always saves its whole list, so an older one that arrived late
+ * would overwrite a newer one. Pages keep their own requests in order, but not across a closed window.
  */
 export function keepListsInOrder<B extends Backend>(backend: B): B {
   let last: Promise<unknown> = Promise.resolve();

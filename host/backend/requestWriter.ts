@@ -5,13 +5,13 @@ import type { BackendRecord, LocalFilePart, UploadFilePart } from '../../contrac
 
 type FilePart = UploadFilePart | LocalFilePart;
 
-/** How long a backend may take nothing of a line before it is taken to hang. */
+/** How long the backend may stop reading before it is assumed to hang. */
 export const STALL_MS = 120_000;
 export const isStall = (error: Error): boolean => error.name === 'AbortError';
 
 /**
- * Writes requests as lines of JSON, one after the other. Null for one that is written already; a request waits while
- * a file goes through, which may be larger than any text and than the memory.
+ * Writes each request as a line of JSON. Returns null when the line was written immediately. Files are streamed, since
+ * they may not fit into a string or into memory; later requests wait until a file is through.
  */
 export function createRequestWriter(input: Writable): (request: BackendRecord) => Promise<void> | null {
   let last: Promise<void> | null = null;
@@ -40,7 +40,9 @@ function writeLine(input: Writable, request: BackendRecord): void {
   input.write(`${JSON.stringify(request)}\n`);
 }
 
-/** What the request asks for comes last: one whose file cannot be read to its end then asks for nothing. */
+/**
+ * Files come before all other fields. If reading one fails, the line can then be closed without requesting anything.
+ */
 async function* piecesOf(request: BackendRecord): AsyncGenerator<string> {
   const { files: _, ...rest } = request;
   let before = '{"files":[';

@@ -3,7 +3,7 @@ import type { BridgeHost } from '../../platform/types.ts';
 
 type VpnStatus = PushPayloads['vpn-status'];
 
-/** Pushes that tell how things stand: a page that is busy meanwhile needs only the last word. */
+/** Pushes that report a current state. A page that falls behind only needs the latest one. */
 export const outdatedPushes: BridgeHost['outdates'] = {
   'vpn-traffic': () => true,
   users_update: () => true,
@@ -12,7 +12,9 @@ export const outdatedPushes: BridgeHost['outdates'] = {
   'vpn-status': outdatesStatus,
 };
 
-/** Questions about files are no states. The reason why the tunnel ended outlasts the plain news that it did. */
+/**
+ * Questions about files are never outdated. A report with the reason for a disconnect is not replaced by one without.
+ */
 function outdatesStatus(newer: VpnStatus, older: VpnStatus): boolean {
   if (!('state' in newer) || !('state' in older)) return false;
   const tellsWhy = older.abort || older.reason !== '';

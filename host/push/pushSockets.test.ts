@@ -7,6 +7,7 @@ import { createMainWindowController } from '../windows/mainWindow.ts';
 import { loadWindowState } from '../windows/windowState.ts';
 import { createPushRouter } from './pushRouter.ts';
 import { createPushSockets, type PushSockets } from './pushSockets.ts';
+import type { PushActions } from './statusRoutes.ts';
 
 let services: FakeServices;
 let sockets: PushSockets;
@@ -22,7 +23,7 @@ function openSockets(): PushSockets {
   return opened;
 }
 
-/** Listens and answers what arrives. */
+/** Starts listening, and returns the list that received messages are added to. */
 async function listen(name: string, on = sockets): Promise<string[]> {
   const messages: string[] = [];
   await on.createSocketServer(name, (message) => messages.push(message));
@@ -39,7 +40,7 @@ async function open(name: string): Promise<Socket> {
   return client;
 }
 
-test('messages arrive whole and in order, however their bytes are cut', async () => {
+test('messages arrive complete and in order, however the data is split', async () => {
   const messages = await listen('test');
   const client = await open('test');
   client.setNoDelay(true);
@@ -51,7 +52,7 @@ test('messages arrive whole and in order, however their bytes are cut', async ()
   await vi.waitFor(() => expect(messages).toEqual(['{"a":"é"}', '{"b":1}', '{"c":2}']));
 });
 
-test('a line without end closes its connection, and others go on', async () => {
+test('a connection with an endless line is closed, and others still work', async () => {
   const messages = await listen('test');
   const endless = await open('test');
   endless.write(Buffer.alloc(17 * 1024 * 1024, 'x'));
@@ -61,7 +62,7 @@ test('a line without end closes its connection, and others go on', async () => {
   await vi.waitFor(() => expect(messages).toEqual(['next']));
 });
 
-test('a message that cannot be handled is dropped, and the next one arrives', async () => {
+test('a message that causes an error is dropped, and the next one still arrives', async () => {
   const handled = vi.fn().mockImplementationOnce(() => {
     throw new RangeError('Nested too deep');
   });
@@ -72,7 +73,7 @@ test('a message that cannot be handled is dropped, and the next one arrives', as
   expect(services.logged.at(-1)).toContain('Nested too deep');
 });
 
-test("a crashed run's file is replaced, a running instance's socket is left alone", async () => {
+test('a socket file is replaced after a crash, but not while another instance uses it', async () => {
   const path = services.paths.socketPath('test') ?? '';
   writeFileSync(path, 'left behind');
   const messages = await listen('test');
@@ -89,14 +90,15 @@ test("a crashed run's file is replaced, a running instance's socket is left alon
   expect(existsSync(path)).toBe(false);
 });
 
-test('pushes move the tray, reach the pages and the host; a sign-in result is logged without its values', async () => {
+test('pushes reach the tray, the pages and the host, and the values of sign-in results are not logged', async () => {
   const mainWindow = createMainWindowController(services, loadWindowState(services));
   const updateVpnShellState = vi.fn();
+  const showToolFor = vi.fn();
   const router = createPushRouter(services, sockets, {
-    mainWindow,
-    tray: { updateVpnShellState },
+    updateVpnShellState,
     showNativeNotification: createNativeNotifications(services, mainWindow),
-  });
+    showToolFor,
+  } as Partial<PushActions> as PushActions);
   await router.startDataSocketServer();
   await router.startVpnStatusSocketServer();
 
@@ -104,7 +106,7 @@ test('pushes move the tray, reach the pages and the host; a sign-in result is lo
   status.write(
     "{'checkvpnstatus': 'connecting', 'abort': False}\nno message\n[1]\n\"text\"\n{'certificate': \"Ana's\"}\n",
   );
-  status.write('{"type":"zivra_link_lost"}\n{"type":"open_tool","tool":"pc-scan"}\n{"type":"refresh_app_variables"}\n');
+  status.write('{"type":"open_tool","tool":"pc-scan"}\n{"type":"refresh_app_variables"}\n');
   await vi.waitFor(() =>
     expect(services.broadcasts.map(({ channel }) => channel)).toEqual([
       'vpn-status',
@@ -113,13 +115,14 @@ test('pushes move the tray, reach the pages and the host; a sign-in result is lo
     ]),
   );
   expect(updateVpnShellState).toHaveBeenCalledExactlyOnceWith('connecting', false);
+  expect(showToolFor).toHaveBeenCalledExactlyOnceWith('pc-scan');
   expect(services.platform.shownNotices).toMatchObject([{ title: 'New certificate', body: "Ana's" }]);
   expect(mainWindow.window).toBeNull();
   services.platform.shownNotices[0]?.onClick?.();
   expect(mainWindow.window).not.toBeNull();
 
   const data = await open('vxrnetworks');
-  data.write('{"update_download":true,"percent":3}\n{"email":"ana@example.com","cid_list":["77"]}\n');
+  data.write('[1]\n{"update_download":true,"percent":3}\n{"email":"ana@example.com","cid_list":["77"]}\n');
   await vi.waitFor(() => expect(services.broadcasts).toHaveLength(5));
   expect(services.broadcasts.slice(3)).toMatchObject([
     { channel: 'update-download-event', payload: { source: 'vxrnetworks', percent: 3 } },

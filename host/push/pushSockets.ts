@@ -1,18 +1,17 @@
-import { chmodSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { createLineReader } from '../lineReader.ts';
+import { listenPrivately } from '../privateSocket.ts';
 import type { Services } from '../services.ts';
 
 const LONGEST_LINE = 16 * 1024 * 1024;
 
 export type PushSockets = ReturnType<typeof createPushSockets>;
 
-/** The unix sockets on which the backend tells the host what happens, one message a line. */
+/** The unix sockets on which the backend pushes messages to the host, one per line. */
 export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'>) {
-  /** Only those that listen: a file that another instance won must not be removed at the end. */
-  const socketServers: { server: Server; path: string }[] = [];
+  const socketServers: Server[] = [];
 
-  /** Calls the handler with each message; it may answer on the connection. */
+  /** Calls the handler with each message. It can reply on the connection. */
   async function createSocketServer(
     name: string,
     handler: (message: string, connection: Socket) => void,
@@ -23,18 +22,10 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
       log.devError(`Socket ${path} is already in use by another instance.`);
       return;
     }
-    removeFile(path);
     const server = createServer((connection) => readMessages(connection, handler));
     server.on('error', (error) => log.devError(`Socket server ${name} error:`, error));
-    server.listen(path, () => {
-      socketServers.push({ server, path });
-      try {
-        chmodSync(path, 0o600);
-      } catch {
-        // Its folder is closed to others anyway.
-      }
-      log.devLog(`Socket server listening on ${path}`);
-    });
+    socketServers.push(server);
+    listenPrivately(server, path, () => log.devLog(`Socket server listening on ${path}`));
   }
 
   function readMessages(connection: Socket, handler: (message: string, connection: Socket) => void): void {
@@ -42,7 +33,7 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
       try {
         handler(line, connection);
       } catch (error) {
-        log.devError('Dropped a push that cannot be handled:', error);
+        log.devError('Dropped a push because of an error:', error);
       }
     });
     connection.on('error', () => {});
@@ -53,17 +44,15 @@ export function createPushSockets({ paths, log }: Pick<Services, 'paths' | 'log'
     });
   }
 
+  /** This also deletes the socket files. */
   function closeSocketServers(): void {
-    for (const { server, path } of socketServers.splice(0)) {
-      server.close();
-      removeFile(path);
-    }
+    for (const server of socketServers.splice(0)) server.close();
   }
 
   return { createSocketServer, closeSocketServers };
 }
 
-/** Tells a running instance's socket from a file that a crashed one left, and from none. */
+/** Whether a running instance listens there, rather than the file being missing or left over from a crash. */
 function isServed(path: string): Promise<boolean> {
   return new Promise((resolve) => {
     const probe = connect(path);
@@ -73,12 +62,4 @@ function isServed(path: string): Promise<boolean> {
     });
     probe.once('error', () => resolve(false));
   });
-}
-
-function removeFile(path: string): void {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // Binding to the path will tell.
-  }
 }

@@ -2,7 +2,7 @@ import type { BackendRecord, PushChannel, PushPayloads, UpdateDownloadEvent } fr
 import { numberOf, recordOf, textOf } from '../fields.ts';
 import { sanitizeNotificationText } from '../noticeText.ts';
 
-/** What the host itself does on a push; the first argument of `act` names one of these. */
+/** What the host itself can do in response to a push; `act` in a `PushStep` names one of these. */
 export interface PushActions {
   updateVpnShellState(state: string, abort: boolean): void;
   showNativeNotification(title: string, body: unknown): void;
@@ -25,10 +25,7 @@ const MAX_REASON_LENGTH = 600;
 const MAX_LIVE_LOG_LINES = 200;
 const DEFAULT_CAPTURE = { width: 1920, height: 1080 };
 
-/**
- * What to do about a message on the VPN status socket, in order. The first row that fits takes the message;
- * one that fits none is dropped.
- */
+/** Decides what to do with a message on the VPN status socket. Unknown messages are ignored. */
 export function routeStatusMessage(message: BackendRecord, ts: number): PushStep[] {
   const socket = { source: 'socket', ts } as const;
   const update = updateReport(message, 'vxrnetworksvpnstatus', ts);
@@ -101,7 +98,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
   }
   if (message.send_qkd_answer) {
     const text = textOf(message.send_qkd_answer);
-    // The roster reaches the pages by a message of its own.
+    // The list of colleagues is also pushed in a message of its own.
     if (isQkdRosterStatus(text)) return [];
     const prompt = message.qkd_prompt;
     const payload = {
@@ -145,17 +142,17 @@ function routeSessionEvent(event: BackendRecord, ts: number): PushStep[] {
   }
 }
 
-/** Others choose how they are called, and the user decides by it whom to let in. */
+/** Removes misleading characters from names that others have chosen, since the user decides by them whom to let in. */
 function withPlainNames(event: BackendRecord): BackendRecord {
   const names = ['from_email', 'from_device_id'].filter((name) => name in event);
   return { ...event, ...Object.fromEntries(names.map((name) => [name, sanitizeNotificationText(event[name])])) };
 }
 
-/** The event for the pages when the backend reports on an update; null for any other message. */
+/** The update event for the pages, or null if the message is not about an update. */
 export function updateReport(message: BackendRecord, source: string, ts: number): UpdateDownloadEvent | null {
   return message.update_download || message.update_install ? { ...message, source, ts } : null;
 }
 
-export function isQkdRosterStatus(text: string): boolean {
+function isQkdRosterStatus(text: string): boolean {
   return /^(USER_LIST|users_update):/.test(text);
 }

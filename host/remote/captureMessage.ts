@@ -3,7 +3,7 @@ import type { FramePipeHeader } from './framePipe.ts';
 
 const LONGEST_DETAIL = 300;
 
-/** What the capture's page says, as the backend is told it: these fields and no others. Null for anything unknown. */
+/** Converts a message from the capture page for the backend, with known fields only. Null for unknown messages. */
 export function captureMessage(said: FramePipeHeader, bytes: unknown): FramePipeHeader | null {
   switch (said.type) {
     case 'frame': {

@@ -4,11 +4,13 @@ import type { Services } from '../services.ts';
 import { createPictureRelay } from './pictureRelay.ts';
 import type { SessionWindows } from './sessionWindows.ts';
 
-/** Other computers' screens, each in a window of its own. */
+/** Shows the screens of other computers, each in a window of its own. */
 export function createDesktopSessions({ backend, log, words }: Services, sessions: SessionWindows) {
   const relays = new Map<string, ReturnType<typeof createPictureRelay>>();
 
-  /** Answers the path of the session's socket, which comes first: the backend connects as soon as it may. */
+  /**
+   * Returns the path of the session's socket. It is opened before the window, because the backend connects immediately.
+   */
   function openRdpSession(sessionId: string): string | null {
     if (!relays.has(sessionId)) relays.set(sessionId, createRelay(sessionId));
     const path = startRdpFramePipeServer(sessionId);
@@ -33,7 +35,7 @@ export function createDesktopSessions({ backend, log, words }: Services, session
 
   function askForKeyFrame(sessionId: string): void {
     callBackend(backend, 'POST /rdp/input', { json: { session_id: sessionId, kind: 'keyframe' } }).catch((error) =>
-      log.devWarn('No key frame could be asked for:', error),
+      log.devWarn('Could not request a key frame:', error),
     );
   }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createFrameReader, packFrame } from './framePipe.ts';
 
-/** Feeds the chunks; answers what came of them, and whether the stream could still be used after each. */
+/** Reads the chunks, and returns the messages, the errors, and whether the stream was still usable after each chunk. */
 function read(...chunks: Buffer[]) {
   const heard: unknown[] = [];
   const errors: string[] = [];
@@ -36,7 +36,7 @@ test.each([
   ['no JSON', Buffer.from('{"type"')],
   ['no object', Buffer.from('["a"]')],
   ['empty', Buffer.alloc(0)],
-])('a header that is %s costs its own message only', (_name, header) => {
+])('a message with a header that is %s is skipped', (_name, header) => {
   const bad = Buffer.concat([lengths(4 + header.length, header.length), header]);
   const { usable, heard, errors } = read(Buffer.concat([bad, first]));
   expect([usable, heard, errors.length]).toEqual([[true], [['a', 'picture']], 1]);

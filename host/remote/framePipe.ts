@@ -1,6 +1,6 @@
 /**
- * What the backend and the host write on a session's own socket. A message is the length of all that follows it
- * (4 bytes, little-endian), the length of its header (the same), the header as JSON, and bytes up to its end.
+ * The protocol between backend and host on the socket of a remote session. A message consists of the length of the rest
+ * (4 bytes, little-endian), the length of the header (likewise), the header as JSON, and the payload.
  */
 import type { Socket } from 'node:net';
 import { recordOf } from '../fields.ts';
@@ -8,22 +8,21 @@ import { recordOf } from '../fields.ts';
 export type FramePipeHeader = { type?: unknown; [field: string]: unknown };
 
 const LENGTH_BYTES = 4;
-/** Larger than any picture, and small enough to be held. */
+/** Larger than any picture, but small enough for memory. */
 const LONGEST_FRAME = 256 * 1024 * 1024;
-/** What is long goes behind the header. */
+/** Large data belongs in the payload. */
 const LONGEST_HEADER = 64 * 1024;
 
 /**
- * Puts one connection's messages together again. The function that it returns takes what has just arrived, and
- * answers false once the stream is out of step: the connection is of no use then. A payload must be copied by whoever
- * needs it after the call.
+ * Parses the messages of one connection. The returned function takes the next chunk, and returns false once the stream
+ * is invalid and the connection has to be closed. Payloads are only valid during the call.
  */
 export function createFrameReader(
   onMessage: (header: FramePipeHeader, payload: Buffer) => void,
   onError: (text: string) => void = () => {},
 ): (chunk: Buffer) => boolean {
   const received = createByteQueue();
-  /** Until so many bytes are there, there is nothing to look at. */
+  /** The number of bytes that the next step needs. */
   let needed = LENGTH_BYTES;
   let broken = false;
   const breakOff = (text: string) => {
@@ -54,8 +53,8 @@ export function createFrameReader(
 }
 
 /**
- * Bytes in the chunks in which they came. A picture has many: they are joined once, in a buffer that is used again and
- * again, so what is taken is good until the next time.
+ * A queue of received chunks. They are only joined when a whole message is there, in a buffer that is reused, so the
+ * result is only valid until the next call.
  */
 function createByteQueue() {
   let chunks: Buffer[] = [];
@@ -122,7 +121,7 @@ export function packFrame(header: FramePipeHeader, payload: Uint8Array = new Uin
   return Buffer.concat([lengths, text, payload]);
 }
 
-/** False, and nothing written, when there is nobody to write to. */
+/** Returns false when there is no connection. */
 export function writeOScreenPipeMessage(
   connection: Socket | null,
   header: FramePipeHeader,

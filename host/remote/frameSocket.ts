@@ -1,9 +1,9 @@
-import { chmodSync, rmSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
+import { listenPrivately } from '../privateSocket.ts';
 import type { Services } from '../services.ts';
 import { createFrameReader, type FramePipeHeader } from './framePipe.ts';
 
-/** Where the backend connects to for one session; it works out the same name. */
+/** The socket of a remote session. The backend derives the same path from the session's id. */
 export interface FrameSocket {
   readonly path: string;
   readonly connections: ReadonlySet<Socket>;
@@ -12,15 +12,18 @@ export interface FrameSocket {
 
 export interface FrameSocketOptions {
   name: string;
-  /** What the log calls the stream of a connection, and the server. */
+  /** The names of a connection and of the server in the log. */
   stream: string;
   server: string;
   onMessage: (connection: Socket, header: FramePipeHeader, payload: Buffer) => void;
   onClose?: (connection: Socket) => void;
 }
 
-/** Null when there is no path for it, which the log has told then. */
-export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>, options: FrameSocketOptions) {
+/** Null when there is no usable path, which has already been logged. */
+export function openFrameSocket(
+  { paths, log }: Pick<Services, 'paths' | 'log'>,
+  options: FrameSocketOptions,
+): FrameSocket | null {
   const { name, stream, server: serverName, onMessage, onClose } = options;
   const path = paths.socketPath(name);
   if (!path) return null;
@@ -46,17 +49,9 @@ export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>,
     });
   });
   server.on('error', (error) => log.devError(`${serverName} error:`, error));
-  // One that a crashed run left. Closing removes the file; later it may be another session's.
-  remove(path);
-  server.listen(path, () => {
-    try {
-      chmodSync(path, 0o600);
-    } catch {
-      // Its folder is closed to others anyway.
-    }
-  });
+  listenPrivately(server, path);
 
-  const socket: FrameSocket = {
+  return {
     path,
     connections,
     close() {
@@ -64,13 +59,4 @@ export function openFrameSocket({ paths, log }: Pick<Services, 'paths' | 'log'>,
       for (const connection of connections) connection.destroy();
     },
   };
-  return socket;
-}
-
-function remove(path: string): void {
-  try {
-    rmSync(path, { force: true });
-  } catch {
-    // Binding to the path will tell.
-  }
 }

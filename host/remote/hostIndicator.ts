@@ -1,7 +1,7 @@
 import type { BackendRecord } from '../../contract/index.ts';
 import { textOf } from '../fields.ts';
 
-/** What an event means for the banner on the computer that is seen and steered. */
+/** Whether an event opens or closes the banner on the computer that is being controlled. */
 export function hostIndicatorAction({ type, role, session_id }: BackendRecord): 'open' | 'close' | 'none' {
   if (!textOf(session_id).trim()) return 'none';
   if (type === 'session_ready') return role === 'host' ? 'open' : 'none';

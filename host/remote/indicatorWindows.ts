@@ -1,15 +1,15 @@
+import { bottom, clamp, right, sameRect } from '../../platform/rects.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createAppWindow } from '../windows/appWindow.ts';
-import { bottom, clamp, right, sameRect } from '../windows/rects.ts';
 
 const SIZE = { width: 360, height: 152 };
 const MARGIN = 16;
-/** So long the host may take to notice that it is the browser that ended, and all windows with it. */
+/** Before the banner is reopened, the host needs time to notice if the whole browser has ended. */
 const REOPEN_MS = 1000;
 const LOOK_MS = 1000;
 
-/** The banners that stay in sight for as long as somebody sees or steers this computer: one for each session. */
+/** The banners that are visible while somebody views or controls this computer, one for each session. */
 export function createIndicatorWindows(services: Services) {
   const { platform, lifecycle } = services;
   const rdpHostIndicatorWindows = new Map<string, DesktopWindow>();
@@ -20,8 +20,8 @@ export function createIndicatorWindows(services: Services) {
     const query = new URLSearchParams({ type, peer: requester });
     const window = createAppWindow(services, `#/hosting/${encodeURIComponent(sessionId)}?${query}`, {
       bounds: {
-        x: workArea.x + workArea.width - SIZE.width - MARGIN,
-        y: workArea.y + workArea.height - SIZE.height - MARGIN,
+        x: right(workArea) - SIZE.width - MARGIN,
+        y: bottom(workArea) - SIZE.height - MARGIN,
         ...SIZE,
       },
       title: services.words.say('Orvex session in progress'),
@@ -30,7 +30,7 @@ export function createIndicatorWindows(services: Services) {
       transparent: true,
       overEverything: true,
       show: 'when-painted-without-focus',
-      // Whoever sees this computer must not get rid of the banner: the end of the session closes it.
+      // The remote user must not be able to close the banner. It closes with the session.
       allowClose: () => lifecycle.isQuitting,
     });
     rdpHostIndicatorWindows.set(sessionId, window);
@@ -46,7 +46,7 @@ export function createIndicatorWindows(services: Services) {
     });
   }
 
-  /** Whoever steers the pointer can drag it away, and its display may go. */
+  /** The remote user could drag the banner off the screen, or its display may be disconnected. */
   function keepInSight(window: DesktopWindow): void {
     const { bounds } = window;
     const { workArea } = platform.displays.matching(bounds);

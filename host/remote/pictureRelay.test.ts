@@ -25,7 +25,7 @@ const told = () =>
     return [x, y, w, h, Array.from(pixels).filter((_, at) => at % 4 === 0)];
   });
 
-test('a page that comes late, or anew, hears the size, the notices and the whole picture', () => {
+test('a page that is late or was reloaded gets the size, the notices and the complete picture', () => {
   resize(2, 2);
   draw(1, 0, 0, 2, 2);
   draw(2, 1, 1, 1, 1);
@@ -42,7 +42,7 @@ test('a page that comes late, or anew, hears the size, the notices and the whole
   expect(told()).toEqual([[0, 1, 1, 1, [3]]]);
 });
 
-test('pixels that come too fast become one picture of what changed, as it is by then', () => {
+test('pixels that arrive too fast are combined into one update', () => {
   resize(2000, 1100);
   relay.taken(0);
   draw(1, 0, 0, 2000, 1100);
@@ -79,13 +79,13 @@ test.each([
   ['many', 2],
   [16_384, 16_384],
   [100_000, 1],
-])('a screen of %s by %s is none', (w, h) => {
+])('a screen of %s by %s is ignored', (w, h) => {
   relay.taken(0);
   resize(w, h);
   expect(told()).toEqual([]);
 });
 
-test('a stream that the page cannot follow leaves pictures out and asks for a whole one', () => {
+test('if the page cannot keep up with a video stream, pictures are skipped and a key frame is requested', () => {
   resize(2, 2);
   relay.take({ type: 'video_config', codec: 'avc1' }, nothing);
   stream(1, true);
@@ -105,7 +105,7 @@ test('a stream that the page cannot follow leaves pictures out and asks for a wh
   expect(told()).toEqual([11]);
 });
 
-test('a wish for a whole picture that was lost is repeated', () => {
+test('a lost request for a key frame is repeated', () => {
   relay.take({ type: 'video_config', codec: 'avc1' }, nothing);
   relay.taken(0);
   relay.taken(1);

@@ -1,44 +1,44 @@
 import type { RdpFrameMessage } from '../../contract/index.ts';
-import { intersection } from '../../platform/matchingDisplay.ts';
+import { around, intersection } from '../../platform/rects.ts';
 import type { Rect } from '../../platform/types.ts';
 import type { FramePipeHeader } from './framePipe.ts';
-import { around, copyArea, cutOut, type Picture, pictureBytes } from './picture.ts';
+import { copyArea, cutOut, type Picture, pictureBytes } from './picture.ts';
 import { createSendWindow } from './sendWindow.ts';
 
-/** Room for one full-HD picture on its way while the page draws the one before. */
+/** Enough for one full-HD picture in transit while the page draws the previous one. */
 const MOST_BYTES = 8 * 1024 * 1024;
 const MOST_MESSAGES = 256;
 const MOST_SPARE = 2;
-/** A stream that runs further ahead than this shows what was, not what is. */
+/** With more pictures in transit, the viewer would lag behind. */
 const MOST_STREAMED = 4;
 
 const LONGEST_SIDE = 16_384;
 const LARGEST_SCREEN = 64 * 1024 * 1024;
 const LARGEST_CURSOR = 1024 * 1024;
-/** More than a session has to say of itself. */
+/** More than a session normally needs. */
 const MOST_FACTS = 16;
-/** After so many useless pictures the wish for a whole one seems to have been lost. */
+/** After so many unusable pictures, the request for a key frame is assumed to be lost. */
 const ASK_AGAIN_AFTER = 60;
 
 type WithoutSession<M> = M extends unknown ? Omit<M, 'sessionId'> : never;
 export type PictureMessage = WithoutSession<RdpFrameMessage>;
 
 /**
- * Brings one session's picture to the page that shows it, and no faster than the page takes it. Pixels that come too
- * soon go into a copy of the screen here, and from there to the page in one piece; a stream leaves out pictures up to
- * its next whole one. So a page that is slow, or has yet to load, costs pictures and never memory.
+ * Forwards the picture of a session to its page, no faster than the page can process it. Pixels that arrive too soon
+ * are collected in a copy of the screen and sent together later. A video stream skips pictures until its next key
+ * frame. So a slow page, or one that is still loading, loses pictures but never uses up memory.
  */
 export function createPictureRelay(send: (message: PictureMessage) => void, askForKeyFrame: () => void) {
   const sent = createSendWindow();
   let listens = false;
-  /** Sizes, cursors and notices, of each kind the last one: what a page has to know when it comes, in this order. */
+  /** The latest size, cursor, notices and so on, in the order in which a new page has to receive them. */
   let facts: { message: PictureMessage; told: boolean }[] = [];
   let screen: Picture | null = null;
-  /** Where the page does not show the screen as it is. */
+  /** The area in which the page's picture is out of date. */
   let stale: Rect | null = null;
-  /** Of pictures that the page is done with: fresh memory costs more than the copying. */
+  /** Buffers of pictures that the page has processed. Allocating new ones would cost more than copying the pixels. */
   let spareMemory: ArrayBuffer[] = [];
-  /** Pictures were left out: the next ones are of no use without a whole one. */
+  /** Pictures were skipped, so the next ones are unusable until a key frame arrives. */
   let streamBroken = false;
   let leftOut = 0;
   let keyFrameAsked = false;
@@ -90,7 +90,7 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
     if (!screen || !Object.values(place).every(Number.isSafeInteger) || payload.length < pictureBytes(place)) return;
     const area = intersection(place, screen.place);
     if (area.width === 0 || area.height === 0) return;
-    // A screen that comes as a stream has no pixels here.
+    // Allocated on first use, because a screen that is streamed as video never needs it.
     if (screen.pixels.length === 0) screen.pixels = new Uint8Array(pictureBytes(screen.place));
     copyArea({ place, pixels: payload }, screen, area);
     stale = stale ? around(stale, area) : area;
@@ -102,7 +102,7 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
     if (!hasRoom() || !isUpToDate() || sent.count >= MOST_STREAMED || (streamBroken && !isWhole)) {
       streamBroken = true;
       leftOut += 1;
-      // A whole picture that came too soon is as good as none.
+      // A skipped key frame has to be requested again.
       if (isWhole || leftOut % ASK_AGAIN_AFTER === 0) keyFrameAsked = false;
       catchUp();
       return;
@@ -123,7 +123,7 @@ export function createPictureRelay(send: (message: PictureMessage) => void, askF
       }
     },
 
-    /** The page is done with so many messages; 0 says that it has just begun to listen. */
+    /** The page has processed `count` messages; 0 means that it has just started to listen. */
     taken(count: number): void {
       if (count > 0) spareMemory = [...spareMemory, ...sent.taken(count)].slice(-MOST_SPARE);
       else startOver();

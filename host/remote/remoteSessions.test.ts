@@ -38,7 +38,7 @@ async function dial(name: string, hear: Parameters<typeof createFrameReader>[0] 
 }
 const heard = (window: FakeWindow) => window.sent.map(({ payload }) => payload as Record<string, unknown>);
 
-test('a request brings the main window forward and waits for a page until its session is settled', () => {
+test('a request for a session brings the main window forward, and is kept until it is settled', () => {
   const pending = () => requests()['rdp-get-pending-consent']();
   main().minimize();
   tell('session_request', { session_id: 's0', from_email: ' ana@\nexample.com ', session_type: 'terminal' });
@@ -55,7 +55,7 @@ test('a request brings the main window forward and waits for a page until its se
   expect(pending()).toBeNull();
 });
 
-test('a banner stands for as long as somebody sees this computer, whatever is done to it', () => {
+test('a banner stays visible for the whole session, even if somebody tries to close it', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   tell('session_request', { from_email: 'ana@example.com' });
@@ -85,14 +85,14 @@ test('a banner stands for as long as somebody sees this computer, whatever is do
   );
 });
 
-test('the banner goes at the wish of its own page, and needs no id that is fit for a path', () => {
+test("the banner's own page can close it, and its session may have any id", () => {
   tell('session_ready', { session_id: 'a.b/c', role: 'host', session_type: 'terminal' });
   const banner = windowAt('#/hosting/a.b%2Fc?type=terminal&peer=');
   requests()['close-rdp-session'](banner, 'a.b/c');
   expect(banner.destroyed).toBe(true);
 });
 
-test('the picture of another computer reaches its own window only, and ends with the session', async () => {
+test('the picture of another computer only reaches its own window, which closes with the session', async () => {
   tell('session_ready', { role: 'viewer' });
   const viewer = windowAt('#/rdp/s1');
   expect([...remote.windows]).toEqual([viewer]);
@@ -118,7 +118,7 @@ test('the picture of another computer reaches its own window only, and ends with
   expect(notices()).toEqual([]);
 });
 
-test('a window that opens anew for a display of another scale goes on with its session', () => {
+test('a session continues when its window is replaced after a change of scale', () => {
   tell('session_ready', { role: 'viewer', session_type: 'terminal' });
   const old = windowAt('#/term/s1');
   services.platform.rescale();
@@ -138,7 +138,7 @@ test.each([
   expect([services.platform.windows.length, sockets()]).toEqual([1, []]);
 });
 
-test('opened twice by hand, a session has one socket and one window', () => {
+test('opening a session twice results in one socket and one window', () => {
   const framePipe = services.paths.socketPath('orvexRdpFrames-s1');
   for (const _twice of [1, 2]) expect(requests()['open-rdp-session'](main(), ' s1 ')).toEqual({ ok: true, framePipe });
   expect([services.platform.windows.length, windowAt('#/rdp/s1').focused]).toEqual([2, true]);
@@ -146,7 +146,7 @@ test('opened twice by hand, a session has one socket and one window', () => {
   expect([windowAt('#/rdp/s1'), sockets()]).toEqual([undefined, []]);
 });
 
-test("a shell's words wait for its page, and its end follows its window", async () => {
+test("output waits for the terminal's page, and closing the window ends the session", async () => {
   tell('session_ready', { role: 'viewer', session_type: 'terminal' });
   const window = windowAt('#/term/s1');
   const subscribe = (from: FakeWindow) => requests()['term-subscribe'](from, { sessionId: 's1' });
@@ -178,7 +178,7 @@ test("a shell's words wait for its page, and its end follows its window", async 
   ]);
 });
 
-test('a page that cannot keep up holds its shell back, and loses nothing', async () => {
+test('a shell is paused if its page cannot keep up, and no output is lost', async () => {
   tell('session_ready', { role: 'viewer', session_type: 'terminal' });
   const window = windowAt('#/term/s1');
   requests()['term-subscribe'](window, { sessionId: 's1' });
@@ -203,7 +203,7 @@ test('a page that cannot keep up holds its shell back, and loses nothing', async
   );
 });
 
-test('a terminal that could not be started keeps its window, with the reason', () => {
+test('a terminal that could not be started shows the reason in its window', () => {
   tell('session_ready', { role: 'viewer', session_type: 'terminal' });
   const window = windowAt('#/term/s1');
   requests()['term-subscribe'](window, { sessionId: 's1' });
@@ -213,7 +213,7 @@ test('a terminal that could not be started keeps its window, with the reason', (
   expect([services.requests, sockets()]).toEqual([[], []]);
 });
 
-test('a capture passes on what its own page says, and what the viewer answers', async () => {
+test('a capture forwards messages between its own page and the backend', async () => {
   const { startOScreenCapture } = remote.pushActions;
   startOScreenCapture('s.1', 1920, 1080);
   expect(services.platform.windows).toHaveLength(1);
@@ -259,7 +259,7 @@ test('a capture passes on what its own page says, and what the viewer answers', 
   expect(existsSync(services.paths.socketPath('orvexScreenCapture-s1') ?? '')).toBe(false);
 });
 
-test('a capture that stops first has nobody wait for it', async () => {
+test('a page does not wait for a capture that has stopped', async () => {
   remote.pushActions.startOScreenCapture('s1', 1920, 1080);
   const answer = requests()['oscreen-capture-ready'](windowAt('#/oscreen-capture/s1'), 's1');
   tell('session_ended');

@@ -30,14 +30,14 @@ const NOTICES = {
   },
 } as const;
 
-/** What is remembered of a session, because the events of its end no longer say it. */
+/** Facts about a session that its final events no longer contain. */
 interface SessionFacts {
   requester?: string;
   role?: string;
   type?: 'terminal' | 'screen';
 }
 
-/** Does what the remote-session broker's events ask of this computer, whatever page is open. */
+/** Handles the events of the remote-session broker, independently of the pages. */
 export function createRemoteSessions(
   services: Services,
   mainWindow: Pick<MainWindow, 'window'>,
@@ -49,7 +49,7 @@ export function createRemoteSessions(
   const indicators = createIndicatorWindows(services);
   const capture = createScreenCapture(services);
   const known = new Map<string, SessionFacts>();
-  /** For a page that comes later than the request. */
+  /** Kept for a page that opens after the request. */
   let pendingRdpConsent: RdpSessionEvent | null = null;
 
   function handleRdpSessionEvent(event: BackendRecord): void {
@@ -67,11 +67,7 @@ export function createRemoteSessions(
 
     const [title, wish] = NOTICES[hostIndicatorSessionType(event)].request;
     showNativeNotification(title, services.words.say(wish, { name: requester }));
-    const { window } = mainWindow;
-    if (!window) return;
-    if (window.minimized) window.restore();
-    window.show();
-    window.focus();
+    mainWindow.window?.show();
   }
 
   function begin(event: BackendRecord): void {
@@ -84,7 +80,7 @@ export function createRemoteSessions(
       if (type === 'terminal') terminals.openTerminal(sessionId);
       else desktops.openRdpSession(sessionId);
     }
-    // It rests on the broker's word alone: nothing that the viewer does can keep it away.
+    // The banner only depends on the broker's events, so that the remote user cannot prevent it.
     if (hostIndicatorAction(event) === 'open')
       indicators.createHostIndicatorWindow(sessionId, type, known.get(sessionId)?.requester ?? '');
     settleConsent(event);
@@ -102,7 +98,7 @@ export function createRemoteSessions(
     if (hostIndicatorAction(event) === 'close') indicators.closeHostIndicatorWindow(sessionId);
     capture.stopOScreenCapture(sessionId);
 
-    // Before its window goes, which would otherwise end the session once more.
+    // This has to come first: otherwise closing the window would end the session a second time.
     terminals.markTermSessionEndedByBackend(sessionId);
     if (event.type === 'session_failed' && type === 'terminal') {
       const reason = textOf(event.reason) || textOf(event.detail);
@@ -111,14 +107,14 @@ export function createRemoteSessions(
     } else sessions.closeSessionWindow(sessionId);
   }
 
-  /** Whatever the order of the backend's words: there is no picture of this screen without the banner on it. */
+  /** Opens the banner too, in case this event arrives first: the screen is never captured without it. */
   function startOScreenCapture(sessionId: string, maxWidth: number, maxHeight: number): void {
     if (isOScreenSessionId(sessionId))
       indicators.createHostIndicatorWindow(sessionId, 'screen', known.get(sessionId)?.requester ?? '');
     capture.startOScreenCapture(sessionId, maxWidth, maxHeight);
   }
 
-  /** At the wish of the banner's own page, once the backend no longer knows of the session. */
+  /** Closes the banner at the request of its own page, for a session that the backend no longer knows. */
   function forgetHostedSession(sessionId: string): void {
     capture.stopOScreenCapture(sessionId);
     indicators.closeHostIndicatorWindow(sessionId);
@@ -136,7 +132,7 @@ export function createRemoteSessions(
   }
 
   return {
-    /** What the push router leads here. */
+    /** The push router calls these. */
     pushActions: {
       handleRdpSessionEvent,
       startOScreenCapture,

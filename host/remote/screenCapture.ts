@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 import { CHOSEN_BY_USER, type OScreenControlMessage } from '../../contract/index.ts';
+import { screenPixels } from '../../platform/rects.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
-import { screenPixels } from '../../platform/x11/pixels.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { captureMessage, toUnsigned } from './captureMessage.ts';
@@ -13,18 +13,18 @@ interface OScreenCapture {
   readonly sessionId: string;
   server: FrameSocket | null;
   window: DesktopWindow | null;
-  /** The backend's two connections, once each has said which it is. */
+  /** The backend's two connections, once they have identified themselves. */
   frames: Socket | null;
   control: Socket | null;
   rendererReady: boolean;
   readyWaiters: ((ready: boolean) => void)[];
-  /** For the window's page, which has yet to listen. */
+  /** Messages for the page, until it listens. */
   pendingControl: OScreenControlMessage[];
 }
 
 type Control = { type: 'ack'; seq: number } | { type: 'keyframe' };
 
-/** This computer's screen for a viewer who wants it as a stream: a page that nobody sees captures and encodes it. */
+/** Streams this computer's screen as video. A hidden page captures and encodes it. */
 export function createScreenCapture(services: Services) {
   const { platform, log } = services;
   const oscreenCaptures = new Map<string, OScreenCapture>();
@@ -82,7 +82,7 @@ export function createScreenCapture(services: Services) {
     return window;
   }
 
-  // ---- What the backend says ----
+  // ---- Messages from the backend ----
 
   function hearBackend(capture: OScreenCapture, connection: Socket, { type, role, seq }: FramePipeHeader): void {
     if (connection !== capture.frames && connection !== capture.control) {
@@ -108,7 +108,7 @@ export function createScreenCapture(services: Services) {
     else capture.pendingControl.push(message);
   }
 
-  // ---- What the capture's page says ----
+  // ---- Messages from the capture page ----
 
   function oscreenCaptureFor(from: DesktopWindow, sessionId: unknown): OScreenCapture | null {
     const capture = oscreenCaptures.get(textOf(sessionId));
@@ -124,7 +124,7 @@ export function createScreenCapture(services: Services) {
     });
   }
 
-  /** The region lets the backend place the viewer's clicks. */
+  /** The backend needs the region to position the viewer's clicks. */
   function chooseSource(capture: OScreenCapture): string {
     const display = platform.readDisplay;
     if (!display) return CHOSEN_BY_USER;

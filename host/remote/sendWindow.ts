@@ -1,4 +1,4 @@
-/** What was sent to a page that it has yet to be done with, the oldest first. */
+/** Keeps track of the messages that a page has received but not processed yet. */
 export function createSendWindow() {
   let sent: { bytes: number; memory: ArrayBuffer | undefined }[] = [];
   let bytes = 0;
@@ -13,7 +13,7 @@ export function createSendWindow() {
       sent.push({ bytes: size, memory });
       bytes += size;
     },
-    /** Answers the memory of what the page is done with. */
+    /** Returns the buffers of the messages that the page has processed. */
     taken(count: number): ArrayBuffer[] {
       const done = sent.splice(0, count);
       for (const one of done) bytes -= one.bytes;

@@ -9,12 +9,12 @@ interface SessionWindowOptions extends Pick<WindowOptions, 'bounds' | 'minSize' 
 
 export type SessionWindows = ReturnType<typeof createSessionWindows>;
 
-/** The windows that show other computers, at most one for each session, and the socket that feeds each of them. */
+/** The windows that show other computers, at most one per session, each with a socket for its content. */
 export function createSessionWindows(services: Services) {
   const rdpSessionWindows = new Map<string, DesktopWindow>();
   const rdpFramePipeServers = new Map<string, FrameSocket>();
 
-  /** Replaces the socket that the session has. Answers its path; null when there can be none. */
+  /** Replaces the session's socket, and returns the path. Null when it cannot be opened. */
   function startFramePipeServer(sessionId: string, options: FrameSocketOptions): string | null {
     stopRdpFramePipeServer(sessionId);
     const socket = openFrameSocket(services, options);
@@ -27,15 +27,11 @@ export function createSessionWindows(services: Services) {
     rdpFramePipeServers.delete(sessionId);
   }
 
-  /** Brings the session's window forward, or makes it. */
+  /** Opens the session's window, or brings it forward. */
   function openSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
     const open = rdpSessionWindows.get(sessionId);
-    if (!open) {
-      createSessionWindow(sessionId, page, options);
-      return;
-    }
-    if (open.minimized) open.restore();
-    open.focus();
+    if (open) open.focus();
+    else createSessionWindow(sessionId, page, options);
   }
 
   function createSessionWindow(sessionId: string, page: 'rdp' | 'term', options: SessionWindowOptions): void {
@@ -47,7 +43,7 @@ export function createSessionWindows(services: Services) {
     });
     window.on('closed', () => {
       stop();
-      // Another one has taken its place.
+      // The window has been replaced by another one.
       if (rdpSessionWindows.get(sessionId) !== window) return;
       rdpSessionWindows.delete(sessionId);
       stopRdpFramePipeServer(sessionId);

@@ -9,7 +9,7 @@ const closed: TermFrameMessage = { sessionId, type: 'closed' };
 test.each([
   ['messages', 2001, 1, 1999],
   ['bytes', 129, 64 * 1024, 127],
-])('too many %s cost the oldest output, and nothing else', (_name, count, bytes, left) => {
+])('with too many %s, only the oldest output is dropped', (_name, count, bytes, left) => {
   const hold = createTerminalHold();
   hold.add(closed);
   for (let at = 0; at < count; at += 1) expect(hold.add(data(bytes))).toBe(true);
@@ -17,7 +17,7 @@ test.each([
   expect([kept[0], kept.length]).toEqual([closed, left + 1]);
 });
 
-test('without output to give up, the hold is full', () => {
+test('messages other than output are never dropped', () => {
   const hold = createTerminalHold();
   const added = Array.from({ length: 2001 }, () => hold.add(closed));
   expect(added.indexOf(false)).toBe(2000);

@@ -1,18 +1,18 @@
 import type { TermFrameMessage } from '../../contract/index.ts';
 
-export const TERM_BUFFER_MAX_MESSAGES = 2000;
-export const TERM_BUFFER_MAX_BYTES = 8 * 1024 * 1024;
+const TERM_BUFFER_MAX_MESSAGES = 2000;
+const TERM_BUFFER_MAX_BYTES = 8 * 1024 * 1024;
 const LEAST_BYTES = 64;
 
 export const termMessageBytes = (message: TermFrameMessage): number =>
   (message.type === 'data' && message.bytes.length) || LEAST_BYTES;
 
-/** Messages of a terminal that wait for its page, the oldest first. What a shell wrote long ago goes before the rest. */
+/** Messages that wait for a terminal's page. When there are too many, the oldest output is dropped first. */
 export function createTerminalHold() {
   let messages: TermFrameMessage[] = [];
   let bufferedBytes = 0;
   return {
-    /** False when it is full of what must not be dropped. */
+    /** Returns false when it is full and nothing can be dropped. */
     add(message: TermFrameMessage): boolean {
       messages.push(message);
       bufferedBytes += termMessageBytes(message);

@@ -8,20 +8,20 @@ import { createSendWindow } from './sendWindow.ts';
 import type { SessionWindows } from './sessionWindows.ts';
 import { createTerminalHold, termMessageBytes } from './terminalHold.ts';
 
-/** A shell that writes more than its page can draw has to wait: none of its words may be lost. */
+/** When the page cannot keep up, the shell is paused, because no output may be lost. */
 const MOST_BYTES_ON_THEIR_WAY = 1024 * 1024;
 
 interface TermSession {
-  /** What is written before the page listens; the first words come only once. */
+  /** Messages that arrive before the page listens. */
   readonly hold: ReturnType<typeof createTerminalHold>;
   readonly onItsWay: ReturnType<typeof createSendWindow>;
   /** The window whose page listens. */
   subscriber: DesktopWindow | null;
-  /** The session is over by the broker's word: there is nothing left to end. */
+  /** The broker has already ended the session, so the host does not have to. */
   backendEnded: boolean;
 }
 
-/** Command lines on other computers, each in a window of its own. */
+/** Terminals on other computers, each in a window of its own. */
 export function createTerminalSessions(services: Services, sessions: SessionWindows) {
   const { backend, settings, lifecycle, log } = services;
   const termSessions = new Map<string, TermSession>();
@@ -47,7 +47,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     });
   }
 
-  /** A session that is ready a second time keeps its page and what waits for it. */
+  /** If the session is already known, its page and the waiting messages are kept. */
   function startTermSession(sessionId: string): void {
     if (termSessions.has(sessionId)) return;
     termSessions.set(sessionId, {
@@ -72,7 +72,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
       },
     });
 
-  /** An idle shell writes nothing, so nothing else would tell that its window is gone. */
+  /** The backend would not notice that the window is gone while the shell is idle. */
   async function endTermSessionOnBackend(sessionId: string): Promise<void> {
     if (lifecycle.isQuitting) return;
     const secret = settings.secret ? { headers: { 'X-Secret-Key': settings.secret } } : {};
@@ -107,7 +107,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     for (const connection of sessions.connectionsOf(sessionId)) connection.resume();
   }
 
-  /** Only the session's own window may read what its shell writes. */
+  /** Only the session's own window may receive its output. */
   function subscribe(from: DesktopWindow, sessionId: string): { ok: boolean; delivered: number } {
     const session = termSessions.get(sessionId);
     if (!session || from.destroyed || from !== sessions.windowOf(sessionId)) return { ok: false, delivered: 0 };
@@ -115,7 +115,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     session.onItsWay.clear();
     letShellWrite(sessionId);
 
-    // A page that is loaded anew, or gone, hears nothing until it subscribes again.
+    // After a reload or a crash, the page has to subscribe again.
     const leave = () => {
       for (const stop of stops) stop();
       if (session.subscriber !== from) return;
@@ -142,7 +142,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
       const session = termSessions.get(sessionId);
       if (session) session.backendEnded = true;
     },
-    /** For a session that this computer could not start; its window stays, with the reason in it. */
+    /** Shows why the session could not be started in its window, which stays open. */
     deliverTermSessionFailure(sessionId: string, reason: string): void {
       const message = reason.trim();
       if (message) deliverTermMessage(sessionId, { sessionId, type: 'error', message, local: true });
@@ -150,7 +150,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
   };
 }
 
-export function readTermFrame(sessionId: string, header: FramePipeHeader, payload: Buffer): TermFrameMessage | null {
+function readTermFrame(sessionId: string, header: FramePipeHeader, payload: Buffer): TermFrameMessage | null {
   switch (header.type) {
     case 'ready':
       return { sessionId, type: 'ready', shell: textOf(header.shell), cols: header.cols, rows: header.rows };

@@ -3,12 +3,12 @@ import { readJsonFile } from '../jsonFile.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
 
-/** What pages ask of the application itself. */
+/** Answers requests about the application itself. */
 export function createApplicationRequests(
   { platform, paths, settings, log, lifecycle }: Services,
   mainWindow: Pick<MainWindow, 'putAway'>,
 ) {
-  // Read once: an update replaces the file while the client runs.
+  // Read only once, because an update may replace the file while the client is running.
   const version = textOf(recordOf(readJsonFile(paths.resolveResourcePath('package.json')))?.version);
 
   async function openWebSite(): Promise<void> {

@@ -4,7 +4,7 @@ import { createClipboardRequests } from './clipboard.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 
-test('a copied secret leaves the clipboard after 30 s, counted from the last one, unless the user copied something else', async () => {
+test('a copied secret is cleared from the clipboard after 30 s, unless something else was copied', async () => {
   const { platform } = createFakeServices();
   const { clearCopiedSecret, handlers } = createClipboardRequests({ platform });
   const copy = (secret: string) => {

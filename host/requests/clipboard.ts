@@ -2,7 +2,7 @@ import type { PageHandlers, Services } from '../services.ts';
 
 const COPIED_SECRET_MS = 30_000;
 
-/** A password that was copied does not stay on the clipboard, whatever becomes of the window it came from. */
+/** Removes copied passwords from the clipboard after a while, even if the window that copied them is closed. */
 export function createClipboardRequests({ platform: { clipboard } }: Pick<Services, 'platform'>) {
   let copied: { secret: string; timer: NodeJS.Timeout } | null = null;
 
@@ -11,12 +11,12 @@ export function createClipboardRequests({ platform: { clipboard } }: Pick<Servic
     const { secret, timer } = copied;
     copied = null;
     clearTimeout(timer);
-    // Whatever the user copied since is theirs.
+    // Keep anything else that the user has copied since.
     if ((await clipboard.readText()) === secret) clipboard.clear();
   }
 
   return {
-    /** Sooner than it was to be; some desktops remember what a program copied that has ended. */
+    /** Clears it immediately, because some desktops keep the clipboard of programs that have ended. */
     clearCopiedSecret,
     handlers: {
       messages: {

@@ -24,7 +24,7 @@ test('a text file is read up to 8 MiB', async () => {
   expect(await requests['read-text-file'](page, path)).toEqual({ error: 'That file is too large to import.' });
 });
 
-test('a text is saved where the user says, and nowhere when the user cancels', async () => {
+test('a text is saved where the user chooses, unless the user cancels', async () => {
   const path = join(services.dir, 'export.csv');
   expect(await requests['save-text-file'](page, { content: 'a;b' })).toEqual({ canceled: true });
   expect(existsSync(path)).toBe(false);
@@ -38,7 +38,7 @@ test('a text is saved where the user says, and nowhere when the user cancels', a
   expect(readFileSync(path, 'utf8')).toBe('a;b');
   expect(await requests['save-text-file'](page, {})).toEqual({ error: expect.stringContaining('EISDIR') });
 
-  // What cannot be written leaves the older file alone.
+  // If writing fails, the old file is kept.
   services.platform.dialogAnswers.push([path]);
   mkdirSync(`${path}.${process.pid}.part`);
   expect(await requests['save-text-file'](page, { content: 'new' })).toHaveProperty('error');

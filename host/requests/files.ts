@@ -11,7 +11,7 @@ import type { MainWindow } from '../windows/mainWindow.ts';
 
 const MAX_TEXT_FILE_BYTES = 8 * 1024 * 1024;
 
-/** Files and folders that the user chooses in a page. Every failure is an answer in words. */
+/** Lets the user choose files and folders for a page. Failures are returned as error messages. */
 export function createFileRequests(
   { platform: { dialogs, shell } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'window'>,
@@ -74,7 +74,10 @@ export function createFileRequests(
   };
 }
 
-/** A full disk leaves an older file as it was. Only the user may read the new one: it can hold passwords. */
+/**
+ * Writes to a temporary file first, so that a full disk does not destroy an existing one. Only the user can read the
+ * result, because it may contain passwords.
+ */
 async function replaceFile(path: string, content: string): Promise<void> {
   const unfinished = `${path}.${process.pid}.part`;
   try {

@@ -22,7 +22,7 @@ test.each([
   ['/command_vpn', { action: ' Connect ' }, 'connecting'],
   ['/command_vpn', { action: 'disconnect' }, 'disconnected'],
   ['/disconnect_force', undefined, 'disconnected'],
-])('%s %j shows %s before it is sent, and settles when it fails', async (path, json, state) => {
+])('%s %j immediately shows %s, and is corrected if it fails', async (path, json, state) => {
   const refused = { status: 200, error: 'MFA needed' };
   const { tray, request } = openGateway(() => {
     expect(tray.updateVpnShellState).toHaveBeenCalledExactlyOnceWith(state);
@@ -36,20 +36,20 @@ test.each([
   ['/command_vpn', { action: 'status' }],
   ['/Command_vpn', { action: 'connect' }],
   ['/files', undefined],
-])('%s %j leaves the tray alone, also when it fails', async (path, json) => {
+])('%s %j does not affect the tray, even if it fails', async (path, json) => {
   const { tray, request } = openGateway(() => ({ status: 500 }));
   await request(path, json);
   expect(tray.updateVpnShellState).not.toHaveBeenCalled();
   expect(tray.settleFailedVpnCommand).not.toHaveBeenCalled();
 });
 
-test('a broken bridge settles the tray and reaches the page in its own words', async () => {
+test('if the backend fails, the tray is corrected and the page gets the error message', async () => {
   const { tray, request } = openGateway(() => Promise.reject(new Error('Python IPC timeout (120000ms)')));
   await expect(request('/disconnect_force')).rejects.toThrow('Python IPC timeout (120000ms)');
   expect(tray.settleFailedVpnCommand).toHaveBeenCalledOnce();
 });
 
-test('only an upload may take as long as it needs', async () => {
+test('only uploads have no time limit', async () => {
   const { sendPythonRequest, request } = openGateway(() => ({ status: 200 }));
   await request('/upload_file');
   await request('/upload_file_via_qkd');

@@ -1,8 +1,9 @@
 import type { BackendRecord, EndpointRequest, EndpointResponse, VpnShellState } from '../../contract/index.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import type { PageHandlers, Services } from '../services.ts';
-import { endpointFailed, optimisticVpnState } from './vpnCommand.ts';
+import { optimisticVpnState } from './vpnCommand.ts';
 
-/** The tray's VPN state, which moves with a command before the tunnel does. */
+/** The tray's VPN state, which changes with a command even before the tunnel does. */
 export interface VpnStateDisplay {
   readonly lastVpnShellState: VpnShellState;
   updateVpnShellState(next: VpnShellState): void;
@@ -11,7 +12,7 @@ export interface VpnStateDisplay {
 
 const ENDPOINT_TIMEOUT_MS = 120_000;
 
-/** The way from the pages to the backend. */
+/** Forwards the pages' requests to the backend. */
 export function createGateway({ backend, log }: Pick<Services, 'backend' | 'log'>, tray: VpnStateDisplay) {
   async function requestEndpoint(request: Partial<EndpointRequest> = {}): Promise<EndpointResponse> {
     const { method = 'GET', path } = request;
@@ -21,7 +22,7 @@ export function createGateway({ backend, log }: Pick<Services, 'backend' | 'log'
     const settle = () => optimistic && tray.settleFailedVpnCommand(optimistic, previous);
 
     try {
-      // An upload takes as long as the file is large.
+      // The duration of an upload depends on the size of the file.
       const timeoutMs = path === '/upload_file' ? null : ENDPOINT_TIMEOUT_MS;
       const reply = await backend.sendPythonRequest({ action: 'http_request', ...request }, timeoutMs);
       const response = reply as unknown as EndpointResponse;

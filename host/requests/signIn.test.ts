@@ -15,7 +15,7 @@ test.each([
   expect(openAuthWindow.mock.calls.flat()).toEqual(opened);
 });
 
-test('a sign-in that cannot start is told to the page that waits for it', async () => {
+test('the page is told if a sign-in cannot start', async () => {
   const services = createFakeServices();
   services.answer = () => Promise.reject(new Error('Python IPC timeout (120000ms)'));
   createSignInStart(services, vi.fn()).handlers.messages['trigger-ad-auth']();

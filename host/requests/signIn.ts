@@ -1,7 +1,7 @@
 import { callBackend } from '../backend/callBackend.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
-/** Starts the sign-in at a company directory: the backend names the page, the sign-in window shows it. */
+/** Starts the sign-in at a company directory. The backend provides the address for the sign-in window. */
 export function createSignInStart(
   { backend, broadcastToRenderer, log }: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
   openAuthWindow: (url: string) => void,
@@ -13,7 +13,7 @@ export function createSignInStart(
       if (typeof answer.auth_url === 'string' && answer.auth_url) openAuthWindow(answer.auth_url);
     } catch (error) {
       log.devError('AD auth start failed:', error);
-      // The page that asked waits for this event alone, and has words of its own.
+      // The page waits for this event, and has its own error message.
       broadcastToRenderer('auth-started', { status: 'error', error: '' });
     }
   }

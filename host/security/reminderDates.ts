@@ -1,11 +1,11 @@
 import type { ReminderFrequency } from '../../contract/index.ts';
 
-/** The pages name this hour in their texts. */
+/** The pages mention this hour in their texts. */
 const SECURITY_REMINDER_HOUR = 10;
 
 /**
- * When to remind next: so many whole periods after the day of the last check, at ten in the morning. A month that lacks
- * the day has its reminder on its last one.
+ * The next reminder: a whole number of periods after the day of the last check, at ten in the morning. If a month is
+ * too short, the reminder is on its last day.
  */
 export function nextReminderDate(lastCheck: number | null, frequency: ReminderFrequency, now: number): Date {
   const base = new Date(lastCheck ?? now);

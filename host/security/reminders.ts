@@ -1,18 +1,19 @@
 import type { ReminderFrequency, SecurityReminderState } from '../../contract/index.ts';
+import { sanitizeNotificationText } from '../noticeText.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
 import { nextReminderDate } from './reminderDates.ts';
 
 const SECURITY_REMINDER_FREQUENCIES: readonly ReminderFrequency[] = ['daily', 'weekly', 'monthly'];
-/** Timers cannot wait for a month. */
+/** Timers cannot wait for as long as a month. */
 const SECURITY_REMINDER_MAX_WAIT_MS = 86_400_000;
-/** A timer that fires so shortly before its time has reached it. */
+/** Timers may fire slightly early. */
 const EARLY_MS = 1000;
 const MAX_TEXT_LENGTH = 200;
 
-/** Reminds the user on the desktop to check this computer again. The main window's page has the choice and the words. */
+/** Reminds the user of the security check, with the schedule and the texts from the main window's page. */
 export function createSecurityReminders(
-  { platform: { notices, power }, paths }: Pick<Services, 'platform' | 'paths'>,
+  { platform: { notices, power } }: Pick<Services, 'platform'>,
   mainWindow: Pick<MainWindow, 'window' | 'showMainWindowOnPage'>,
 ) {
   let choice = {
@@ -41,7 +42,7 @@ export function createSecurityReminders(
     } else arm(now);
   }
 
-  // Timers stand still while the computer sleeps; one reminder is enough for all that it slept through.
+  // Timers are suspended while the computer sleeps. All reminders that were missed are replaced by one.
   power.onResume(() => {
     if (dueAt !== null && Date.now() >= dueAt) remind();
     arm();
@@ -52,7 +53,6 @@ export function createSecurityReminders(
     notices.show({
       title: reminderText(choice.title, 'Time for a security check'),
       body: reminderText(choice.body, 'Check this computer’s security in Orvex.'),
-      icon: paths.resolveResourcePath('res', 'app_icon.png'),
       onClick: () => mainWindow.showMainWindowOnPage('security'),
     });
   }
@@ -85,8 +85,5 @@ export function createSecurityReminders(
   };
 }
 
-function reminderText(value: unknown, fallback: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: a notice is one line
-  const text = typeof value === 'string' ? value.replace(/[\0-\x1f\x7f]/g, ' ').trim() : '';
-  return text.slice(0, MAX_TEXT_LENGTH) || fallback;
-}
+const reminderText = (value: unknown, fallback: string): string =>
+  sanitizeNotificationText(value).slice(0, MAX_TEXT_LENGTH) || fallback;

@@ -2,11 +2,12 @@ import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ReminderFrequency, SecurityReminderRequest } from '../../contract/index.ts';
+import { findExecutable } from '../../platform/executables.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { nextReminderDate } from './reminderDates.ts';
 import { createSecurityReminders } from './reminders.ts';
 import { resolveSystemSettingsCommand } from './settingsPrograms.ts';
-import { createSystemSettings, findExecutable } from './systemSettings.ts';
+import { createSystemSettings } from './systemSettings.ts';
 
 let services: FakeServices;
 beforeEach(() => {
@@ -50,7 +51,7 @@ function startReminders(now: string) {
 }
 afterEach(() => vi.useRealTimers());
 
-test('the reminder comes at its hour, leads to the check, and is followed by the next', () => {
+test('a reminder is shown on time, opens the security page, and is followed by the next one', () => {
   const { set, showMainWindowOnPage } = startReminders('2025-03-03 15:00');
   expect(set(page, weekly)).toMatchObject({ on: true, next: new Date(at('2025-03-10 10:00')).toISOString() });
   vi.advanceTimersByTime(163 * HOUR - 1);
@@ -70,7 +71,7 @@ test('the reminder comes at its hour, leads to the check, and is followed by the
   expect(services.platform.shownNotices).toHaveLength(1);
 });
 
-test('a computer that slept through several reminders shows one', () => {
+test('after several missed reminders, only one is shown', () => {
   const { set } = startReminders('2025-03-03 15:00');
   set(page, { ...weekly, frequency: 'daily' });
   vi.setSystemTime(at('2025-03-06 12:00'));
@@ -97,7 +98,7 @@ test.each<[target: unknown, desktop: string, installed: string[], command: strin
   expect(found ? [found.command, ...found.args].join(' ') : undefined).toBe(command);
 });
 
-test('a settings program is found on the path and started on its own', async () => {
+test('a settings program is found on the path and started', async () => {
   const bin = join(services.dir, 'bin');
   const started = join(services.dir, 'started');
   mkdirSync(join(services.dir, 'gufw'));

@@ -1,4 +1,4 @@
-/** Which program opens which page of the desktop's settings. */
+/** The programs that open the pages of the desktop's settings. */
 
 /** A program and its arguments. */
 type Command = readonly [program: string, ...args: string[]];
@@ -8,7 +8,7 @@ interface SettingsTarget {
   gnome?: string;
   /** A module of KDE's settings. */
   kde?: string;
-  /** Programs that any desktop may have. */
+  /** Programs that may be installed on any desktop. */
   apps?: readonly Command[];
 }
 
@@ -48,8 +48,8 @@ export interface SystemSettingsCommand {
 }
 
 /**
- * Null when nothing here opens the target. `desktop` is as in XDG_CURRENT_DESKTOP; `find` gives the path of a program,
- * or nothing.
+ * Returns null when no installed program opens the target. `desktop` is the value of XDG_CURRENT_DESKTOP, and `find`
+ * returns the path of a program if it is installed.
  */
 export function resolveSystemSettingsCommand(
   target: unknown,

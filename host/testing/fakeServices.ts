@@ -10,17 +10,17 @@ import { createWords } from '../words.ts';
 export interface FakeServices extends Services {
   readonly platform: FakePlatform;
   readonly lifecycle: Services['lifecycle'] & { isQuitting: boolean };
-  /** A folder of this test's own, which holds all files of the host. */
+  /** The test's own folder, for all files of the host. */
   readonly dir: string;
   readonly broadcasts: SentPush[];
-  /** Everything logged, one text for each call. */
+  /** Everything that was logged, one string per call. */
   readonly logged: string[];
   readonly requests: BackendRecord[];
-  /** Answers the backend's requests from now on. */
+  /** Answers requests to the backend; tests can replace it. */
   answer: (request: BackendRecord) => BackendRecord | Promise<BackendRecord>;
 }
 
-/** What controllers share, on a desktop in memory; for use within a test. */
+/** Services on a fake desktop, for use within a test. */
 export function createFakeServices(): FakeServices {
   const dir = mkdtempSync(join(tmpdir(), 'host-'));
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));

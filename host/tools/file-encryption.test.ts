@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { FileCryptoStartOptions } from '../../contract/index.ts';
+import type { FileCryptoWork } from '../../contract/endpoints/fileEncryption.ts';
 import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createFileEncryption } from './file-encryption.ts';
@@ -20,7 +20,7 @@ beforeEach(() => {
 
 const start = (changes: Record<string, unknown>) => {
   const sound = { mode: 'encrypt', path: photo, passphrase: 'x', outputFolder: services.dir };
-  return requests['tools-file-crypto-start'](page, { ...sound, ...changes } as FileCryptoStartOptions);
+  return requests['tools-file-crypto-start'](page, { ...sound, ...changes } as FileCryptoWork);
 };
 
 test.each([
@@ -35,13 +35,13 @@ test.each([
   expect(services.requests).toEqual([]);
 });
 
-test('a folder that is gone is left to the backend', async () => {
+test('without a valid folder, the backend chooses one', async () => {
   await start({ passphrase: 'x'.repeat(1024) });
   await start({ outputFolder: photo });
   expect(services.requests.map(({ outputFolder }) => outputFolder)).toEqual([services.dir, null]);
 });
 
-/** The images' page loads; `readable` is what it says of them. */
+/** Simulates the page with the images; `readable` is whether they could be loaded. */
 async function makePdf(readable = true) {
   const made = requests['tools-images-to-pdf'](page, { images: [photo, join(services.dir, 'gone.png')], name: 'a/b' });
   const window = await vi.waitUntil(() => services.platform.windows[services.platform.windows.indexOf(page) + 1]);
@@ -52,7 +52,7 @@ async function makePdf(readable = true) {
   return reply.ok ? reply.path : '';
 }
 
-test('the unprotected PDF goes when its work is done, and the locked one is never made beside it', async () => {
+test('the unencrypted PDF is deleted after the job, and the encrypted one is saved elsewhere', async () => {
   const path = await makePdf();
   expect(path).toMatch(/\/ab\.pdf$/);
   await start({ mode: 'lock-pdf', path, outputFolder: '' });
@@ -64,13 +64,13 @@ test('the unprotected PDF goes when its work is done, and the locked one is neve
   expect(requests['tools-discard-temp'](page, path)).toBe(false);
 });
 
-test('the unprotected PDF goes with the page that asked for it', async () => {
+test('the unencrypted PDF is deleted with the page that asked for it', async () => {
   const path = await makePdf();
   page.reload();
   expect(existsSync(dirname(path))).toBe(false);
 });
 
-test('images that cannot be read make no PDF', async () => {
+test('unreadable images are not converted to a PDF', async () => {
   expect(await makePdf(false)).toBe('');
   mkdirSync(join(services.dir, 'text.txt'));
   const images = [join(services.dir, 'text.txt')];

@@ -1,5 +1,5 @@
-import { FILE_CRYPTO_MODES } from '../../contract/endpoints/fileEncryption.ts';
-import type { BackendRecord, FileCryptoStartOptions } from '../../contract/index.ts';
+import { FILE_CRYPTO_MODES, type FileCryptoWork } from '../../contract/endpoints/fileEncryption.ts';
+import type { BackendRecord } from '../../contract/index.ts';
 import { isExistingFile, isExistingFolder } from '../../tools/existing.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
@@ -9,7 +9,7 @@ const MAX_PASSPHRASE = 1024;
 const START_TIMEOUT_MS = 30_000;
 const FOLLOW_TIMEOUT_MS = 15_000;
 
-/** The way from File Encryption to the backend, which does the work; and images, which become a PDF here first. */
+/** Forwards the jobs of File Encryption to the backend. Images are first converted to a PDF here. */
 export function createFileEncryption(services: Pick<Services, 'platform' | 'backend'>) {
   const { backend, platform } = services;
   const { imagesToPdf, discard, holds } = createImagesToPdf(services);
@@ -17,7 +17,7 @@ export function createFileEncryption(services: Pick<Services, 'platform' | 'back
   const follow = (action: 'file_crypto_progress' | 'file_crypto_cancel', jobId: unknown) =>
     backend.sendPythonRequest({ action, jobId: textOf(jobId) }, FOLLOW_TIMEOUT_MS);
 
-  async function start(options: Partial<FileCryptoStartOptions>): Promise<BackendRecord> {
+  async function start(options: Partial<FileCryptoWork>): Promise<BackendRecord> {
     const { mode, path = '', passphrase, outputFolder = null } = options;
     const isSound =
       FILE_CRYPTO_MODES.some((known) => known === mode) &&
@@ -33,7 +33,7 @@ export function createFileEncryption(services: Pick<Services, 'platform' | 'back
     );
   }
 
-  /** The backend would put the locked file beside its source: not where all is removed when the work is done. */
+  /** The backend's default is the folder of the source, but a temporary one is deleted after the job. */
   const placeFor = (path: string) => (holds(path) ? platform.shell.folder('documents') : null);
 
   return {

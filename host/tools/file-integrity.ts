@@ -5,9 +5,9 @@ import { hashFile } from '../../tools/file-integrity.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers } from '../services.ts';
 
-/** Takes the fingerprints of files for File Integrity. */
+/** Calculates the fingerprints of files for File Integrity. */
 export function createFileIntegrity() {
-  /** By window and the id that its page chose: each page counts from one. */
+  /** Keyed by window and job id, because the ids are only unique within a page. */
   const jobs = new Map<string, AbortController>();
   const keyOf = (from: DesktopWindow, jobId: unknown) => `${from.id} ${textOf(jobId)}`;
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { createFakeServices } from '../testing/fakeServices.ts';
 import { createToolFiles } from './files.ts';
 
-test('files are chosen from a folder that is there, and no more than were asked for', async () => {
+test('file dialogs start in an existing folder, and the number of files is limited', async () => {
   const services = createFakeServices();
   const { requests } = createToolFiles(services).handlers;
   const { platform, dir } = services;

@@ -7,7 +7,7 @@ import type { PageHandlers, Services } from '../services.ts';
 
 const TITLE_MAX_LENGTH = 200;
 
-/** Files and folders that tools let the user choose, and what they made of them. */
+/** Lets the user choose files and folders for tools, and opens the results. */
 export function createToolFiles({ platform: { dialogs, shell } }: Pick<Services, 'platform'>) {
   async function dialog(from: DesktopWindow, { title, defaultPath }: PickFolderOptions): Promise<OpenDialog> {
     return {

@@ -10,12 +10,12 @@ import type { Services } from '../services.ts';
 
 const RENDER_TIMEOUT_MS = 60_000;
 const FOLDER_PREFIX = 'orvex-images-';
-/** With its page, whoever asked for a PDF is gone, and with all windows at the latest the client. */
+/** The events after which the page no longer needs its PDF. Quitting closes all windows, so nothing is left behind. */
 const ENDS_OF_A_PAGE = ['load-started', 'page-gone', 'closed'] as const satisfies (keyof WindowEvents)[];
 
-/** Makes PDFs of images. They are unprotected, and so last no longer than the page that wants them locked. */
+/** Converts images to PDFs. Since these are not encrypted yet, they never outlast the page that asked for them. */
 export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
-  /** The work folders, with what removes each. */
+  /** The temporary folders, each with the function that deletes it. */
   const folders = new Map<string, () => void>();
 
   async function makeFolder(from: DesktopWindow): Promise<string> {
@@ -67,7 +67,7 @@ export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
   return {
     imagesToPdf,
     holds: (path: string): boolean => folders.has(dirname(path)),
-    /** Removes a PDF that was made here, with all that was needed for it. */
+    /** Deletes a PDF that was created here, including its temporary files. */
     discard(path: unknown): boolean {
       const remove = folders.get(dirname(String(path)));
       remove?.();
@@ -78,7 +78,7 @@ export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
 
 function loaded(window: DesktopWindow): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The images take too long.')), RENDER_TIMEOUT_MS);
+    const timer = setTimeout(() => reject(new Error('Loading the images took too long.')), RENDER_TIMEOUT_MS);
     window.on('load-finished', () => {
       clearTimeout(timer);
       resolve();

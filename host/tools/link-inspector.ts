@@ -15,7 +15,7 @@ export function createLinkChecks() {
         },
         'link-look-up': async (from, host: unknown) => {
           const name = linkHostName(host);
-          // Offline no name can be found, which says nothing about the site.
+          // While the computer is offline, a failed lookup says nothing about the site.
           return name !== '' && (await isOnline(from)) ? lookUpLinkHost(name) : 'unknown';
         },
       },

@@ -11,7 +11,7 @@ function open(services: FakeServices) {
   return (options?: unknown) => requests['tools-network-test'](page, options);
 }
 
-test("the server is that of the account in use, among whatever else the backend's store holds", async () => {
+test("the server is that of the active account, even if the backend's store has invalid lines", async () => {
   const services = createFakeServices();
   const ask = open(services);
   expect(await ask({ test: 'serverInfo' })).toEqual({ status: 'info', host: '', site: '' });
@@ -25,7 +25,7 @@ test("the server is that of the account in use, among whatever else the backend'
   expect(await ask({ test: 'serverInfo' })).toMatchObject({ host: 'corvane.example' });
 });
 
-test('what cannot be tested says nothing about the connection', async () => {
+test('a test that cannot run has a neutral result', async () => {
   const services = createFakeServices();
   const ask = open(services);
   const nothing = { status: 'info' };

@@ -3,7 +3,7 @@ import { parseTarget } from '../../tools/tls-inspector/parseTarget.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers } from '../services.ts';
 
-/** The TLS inspector's look at a site's certificate. */
+/** Inspects certificates for the TLS inspector. */
 export function createTlsInspection() {
   return {
     handlers: {

@@ -34,7 +34,7 @@ beforeEach(async () => {
   await vi.waitFor(() => expect(services.logged.join()).toContain('listening'));
 });
 
-/** Reads nothing by itself. */
+/** Does not read anything automatically. */
 async function open(): Promise<Socket> {
   const connection = connect(services.paths.socketPath('send_qkd_message') ?? '').pause();
   onTestFinished(() => void connection.destroy());
@@ -51,7 +51,7 @@ const told = (count: number) => vi.waitFor(() => expect(services.broadcasts).toH
 const answer = (decision: 'Y' | 'N', promptText = QUESTION, save_path = '/tmp') =>
   transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path, promptText });
 
-test('a question reaches the user with the name of its sender, and the answer goes back', async () => {
+test("a question is shown with the sender's name, and the answer is returned", async () => {
   const { connection, answers, ask } = await listener();
   ask(QUESTION);
   await told(1);
@@ -73,7 +73,7 @@ test('a question reaches the user with the name of its sender, and the answer go
   await told(3);
 });
 
-test('one question stands at a time; an answer to another one counts for none', async () => {
+test('there is one question at a time, and answers to other ones are ignored', async () => {
   const [first, second] = [await listener(), await listener()];
   first.ask(QUESTION);
   await told(1);
@@ -87,7 +87,7 @@ test('one question stands at a time; an answer to another one counts for none', 
   await vi.waitFor(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
 });
 
-test('a line without a question keeps no question out', async () => {
+test('a line without a question does not block others', async () => {
   const { connection, ask } = await listener();
   connection.write('hello\n');
   ask(QUESTION);
@@ -95,7 +95,7 @@ test('a line without a question keeps no question out', async () => {
   expect(services.broadcasts[1]?.payload).toMatchObject({ qkd_receive: QUESTION });
 });
 
-test('a file goes nowhere but into the chosen folder, and over no other file', async () => {
+test('a file can only be saved in the chosen folder, and never replaces another one', async () => {
   const { answers, ask } = await listener();
   const folder = mkdtempSync(join(tmpdir(), 'incoming-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -112,7 +112,7 @@ test('a file goes nowhere but into the chosen folder, and over no other file', a
   expect(readdirSync(place)).toEqual([]);
 });
 
-test('a listener that hangs up takes its question back, and hears no answer', async () => {
+test('closing the connection withdraws the question', async () => {
   const { connection, ask } = await listener();
   services.answer = () => new Promise(() => {});
   ask(QUESTION);
@@ -126,7 +126,7 @@ test('a listener that hangs up takes its question back, and hears no answer', as
   expect(notify).not.toHaveBeenCalled();
 });
 
-test('an accept that nobody reads is told', async () => {
+test('the page is told if its answer was not delivered', async () => {
   const connection = await open();
   connection.write(`${JSON.stringify({ qkd_receive: QUESTION })}\n`);
   await told(1);
@@ -137,7 +137,7 @@ test('an accept that nobody reads is told', async () => {
   expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
 });
 
-test('while the gateway is silent, the roster names the sender after a while', async () => {
+test("if the gateway does not answer in time, the sender's name comes from the pushed list", async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   services.answer = () => new Promise(() => {});

@@ -13,7 +13,7 @@ import type { MainWindow } from '../windows/mainWindow.ts';
 import { freePlace, leadsOutOfFolder } from './savePlace.ts';
 import { createSenderNames } from './senderNames.ts';
 
-/** A question that nobody has answered yet, and the connection on which the answer goes back. */
+/** A question that has not been answered yet, and the connection for the answer. */
 interface PendingQkdPrompt {
   connection: Socket;
   text: string;
@@ -23,9 +23,9 @@ const NOTICE_TITLE = 'Incoming secure transfer';
 const NOTICE_TEXT = 'From: {{sender}}, File: {{file}}, Size: {{size}}';
 
 /**
- * Files that colleagues send to this computer: the backend's listener asks on a socket of its own whether one may come,
- * and the user's answer goes back on the same connection. The listener alone decides how long a question stands; it
- * takes one back by hanging up.
+ * Files that colleagues send to this computer. The backend's listener asks on a separate socket whether to accept a
+ * file, and gets the user's answer on the same connection. It can withdraw the question at any time by closing the
+ * connection.
  */
 export function createIncomingTransfers(
   services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log' | 'words'>,
@@ -49,7 +49,7 @@ export function createIncomingTransfers(
       return;
     }
     const text = textOf(message.qkd_receive);
-    // One without words never reaches the user, and must not keep out those that do.
+    // An empty question is never shown, so it must not block others.
     if (pendingQkdPrompt?.text && !pendingQkdPrompt.connection.destroyed) {
       writeLine(connection, { decision: 'N', error: 'another prompt is pending' });
       return;
@@ -77,13 +77,13 @@ export function createIncomingTransfers(
     });
   }
 
-  // What was pushed before a page started has passed it by.
+  // A new page has missed earlier pushes.
   mainWindow.onPageListens(() => {
     if (lastRoster) mainWindow.window?.send('users_update', { users: lastRoster, source: 'socket', ts: Date.now() });
     if (pendingQkdPrompt) mainWindow.window?.send('vpn-status', questionEvent(pendingQkdPrompt.text));
   });
 
-  /** Names the sender, unless the question is over by the time that the name is known. */
+  /** Shows a notice with the sender's name, unless the question is settled before the name is known. */
   async function notifyIncomingTransfer(text: string): Promise<void> {
     const question = parseTransferQuestion(text);
     if (!question) return showNativeNotification(NOTICE_TITLE, text);
@@ -97,7 +97,7 @@ export function createIncomingTransfers(
   function handleQkdPromptResponse({ decision, save_path, promptText }: QkdPromptResponse): void {
     const accepts = decision === 'Y';
     const prompt = pendingQkdPrompt;
-    // The user may have answered a question that was taken back meanwhile, with another one in its place.
+    // The question may have been withdrawn and replaced by another one before the user answered.
     if (!prompt || prompt.connection.destroyed || prompt.text.trim() !== promptText) {
       if (accepts) reportUndelivered();
       return;
@@ -108,13 +108,13 @@ export function createIncomingTransfers(
       if (accepts) watchDelivery(prompt.connection);
       writeLine(prompt.connection, { decision, save_path: place });
     } catch (error) {
-      log.devError('There is no place for an incoming file:', error);
+      log.devError('Could not create a folder for an incoming file:', error);
       writeLine(prompt.connection, { decision: 'N', save_path });
       reportUndelivered();
     }
   }
 
-  /** Until the listener says anything more, it may be gone without having read the answer. */
+  /** The answer only counts as delivered once the listener sends something else. */
   function watchDelivery(connection: Socket): void {
     const fail = (error: Error) => {
       connection.off('data', succeed);
@@ -126,7 +126,7 @@ export function createIncomingTransfers(
     connection.once('data', succeed);
   }
 
-  /** The page waits for a file that will not come. */
+  /** Tells the page that the file it waits for will not arrive. */
   function reportUndelivered(): void {
     const message = 'ERROR:TRANSFER_FAILED:the request had already closed';
     broadcastToRenderer('qkd-status', { message, role: 'listener', source: 'socket', ts: Date.now() });

@@ -1,15 +1,16 @@
 import { type BackendRecord, normalizeTransferId, parsePipePayload } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { Services } from '../services.ts';
 
-export const SENDER_NAMES_FRESH_MS = 5 * 60_000;
-/** A request with a deadline this short would have the whole backend replaced, and the question with it. */
-export const SENDER_LOOKUP_WAIT_MS = 3000;
+const SENDER_NAMES_FRESH_MS = 5 * 60_000;
+/** The request itself has no such time limit: if it timed out, the backend would be replaced and the question lost. */
+const SENDER_LOOKUP_WAIT_MS = 3000;
 
 type Names = ReadonlyMap<string, string>;
 
-/** The names behind the device ids that questions about incoming files carry. */
+/** Finds the names of senders by the device ids in questions about incoming files. */
 export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
   let fromGateway = { at: 0, names: new Map() as Names };
   let fromRoster: Names = new Map();
@@ -27,8 +28,8 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
 
   async function askGateway(): Promise<Names | null> {
     try {
-      const { status, body } = await callBackend(backend, 'GET /get_vpn_active_users');
-      return Number(status) < 400 ? namesFromActiveUsers(body) : null;
+      const answer = await callBackend(backend, 'GET /get_vpn_active_users');
+      return endpointFailed(answer) ? null : namesFromActiveUsers(answer.body);
     } catch {
       return null;
     }
@@ -36,7 +37,7 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
 
   return {
     resolveTransferSenderName,
-    /** The live roster as it was pushed. */
+    /** Takes the list of colleagues as it was pushed. */
     rememberRosterNames(users: unknown): void {
       const roster = parsed(users);
       const list = Array.isArray(roster) ? roster : recordOf(roster)?.users;
@@ -46,7 +47,7 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
   };
 }
 
-export const namesFromActiveUsers = (body: unknown): Names => namesOf(Object.entries(recordOf(parsed(body)) ?? {}));
+const namesFromActiveUsers = (body: unknown): Names => namesOf(Object.entries(recordOf(parsed(body)) ?? {}));
 
 const parsed = (value: unknown): unknown => (typeof value === 'string' ? parsePipePayload(value) : value);
 

@@ -43,7 +43,7 @@ const model: TrayModel = {
   labels: { tools: 'Werkzeuge', open: 'Öffnen', quit: 'Beenden' },
 };
 
-test('a reported menu is cut to what a menu can hold', () => {
+test('a reported menu is validated and limited in size', () => {
   const tools = Array.from({ length: 25 }, (_, at) => ({ id: at < 3 ? `Tool-${at}` : `tool-${at}`, name: ' ' }));
   const clean = sanitizeTrayModel({
     connection: { tone: 'odd', line: 'x'.repeat(200), action: { kind: 'connect', label: 5, enabled: 0 } },
@@ -98,7 +98,7 @@ const labels = (menu: MenuEntry[]) => menu.map((entry) => (entry.type === 'separ
 const icons = (menu: MenuEntry[]) =>
   menu.map((entry) => (entry.type !== 'separator' && entry.icon ? basename(entry.icon) : ''));
 
-test("the icon and its tooltip show the VPN's state; a missing picture leaves the last one", () => {
+test("the icon and its tooltip show the VPN's state; if an icon is missing, the last one is kept", () => {
   tray.createTray();
   expect([basename(panel().icon), panel().tooltip]).toEqual(['disconnected-tray.png', 'Orvex Client — disconnected']);
   tray.updateVpnShellState('connecting');
@@ -125,7 +125,7 @@ test("what the host says follows the page's language, with the names in their pl
   expect(panel().tooltip).toBe('Getrennt');
 });
 
-test('before the page reports, a short menu opens the window, ends the tunnel and quits', () => {
+test('before the page has reported a menu, there is a short one', () => {
   tray.createTray();
   expect(labels(panel().menu)).toEqual(['Open Orvex Client', '-', 'Disconnect VPN', '-', 'Quit']);
   panel().choose('Disconnect VPN');
@@ -136,7 +136,7 @@ test('before the page reports, a short menu opens the window, ends the tunnel an
   expect(services.lifecycle.isQuitting).toBe(true);
 });
 
-test("the page's menu replaces it, in the ink of the appearance, and its clicks go back to the page", () => {
+test("the page's menu replaces it, with matching icons, and sends clicks to the page", () => {
   mainWindow.createMainWindow();
   main().finishLoad();
   tray.createTray();
@@ -190,7 +190,7 @@ test("the page's menu replaces it, in the ink of the appearance, and its clicks 
   expect(labels(panel().menu)).toContain('Open Orvex Client');
 });
 
-test('groups without entries leave no separators', () => {
+test('empty groups have no separators', () => {
   mainWindow.createMainWindow();
   tray.createTray();
   report({
@@ -202,7 +202,7 @@ test('groups without entries leave no separators', () => {
   expect(labels(panel().menu)).toEqual(['Öffnen', '-', 'Beenden']);
 });
 
-test('clicks while the page still starts wait for it and arrive in order', () => {
+test('clicks during the start of the page are delivered later, in order', () => {
   mainWindow.createMainWindow();
   tray.createTray();
   report(model);

@@ -15,7 +15,7 @@ const TRAY_TOOLTIPS: Record<VpnShellState, string> = {
   error: 'Orvex Client — connection problem',
 };
 
-/** The icon in the desktop's panel: it shows the VPN's state, and its menu what the main window's page reports. */
+/** The tray icon shows the VPN's state, and has a menu that the main window's page defines. */
 export function createTrayController(services: Services, mainWindow: MainWindow) {
   const { platform, paths, log, lifecycle, backend, words } = services;
   let lastVpnShellState: VpnShellState = 'disconnected';
@@ -55,7 +55,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
     open: showMainWindowFromTray,
     send: sendTrayAction,
     disconnect() {
-      // The tray follows the tunnel's own report, not this answer.
+      // The tray follows the pushed state of the tunnel, not this answer.
       callBackend(backend, 'GET /disconnect_force').catch(() => {});
     },
     quit: lifecycle.quit,
@@ -72,7 +72,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
     if (mainWindow.window) mainWindow.deliver('tray-action', action);
   }
 
-  /** In the ink that reads on the menu; tools without a picture show none. */
+  /** The icon in a colour that is legible on the menu; undefined for tools without one. */
   function trayMenuIcon(name: string): string | undefined {
     const ink = name.startsWith('dot-') ? '' : platform.theme.dark ? '-dark' : '-light';
     const file = paths.resolveResourcePath('res', 'tray-menu', `${name}${ink}.png`);
@@ -83,14 +83,14 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
 
   return {
     createTray,
-    /** What the tray shows now. */
+    /** The state that the tray shows. */
     get lastVpnShellState() {
       return lastVpnShellState;
     },
     updateVpnShellState(next: string, abort = false): void {
       showState(nextVpnShellState(lastVpnShellState, next, abort));
     },
-    /** A VPN command failed for which the tray had moved ahead. */
+    /** Corrects the tray after a VPN command that it had anticipated has failed. */
     settleFailedVpnCommand(optimistic: VpnShellState, previous: VpnShellState): void {
       showState(settledVpnShellState(lastVpnShellState, optimistic, previous));
     },

@@ -1,17 +1,17 @@
 import type { TrayAction, TrayModel } from '../../contract/index.ts';
 import type { MenuEntry } from '../../platform/types.ts';
 
-/** What the menu's entries do, and the icons they get. */
+/** What the entries of the menu do, and their icons. */
 export interface TrayMenuActions {
   open(): void;
-  /** Has the main window's page carry the action out, brought forward first if that is where it shows. */
+  /** Sends an action to the main window's page, and brings the window forward if the result is shown there. */
   send(action: TrayAction, options?: { showWindow: boolean }): void;
   disconnect(): void;
   quit(): void;
   icon(name: string): string | undefined;
 }
 
-/** The tray's menu, in the words of the main window's page; a short English one until that has reported. */
+/** The tray's menu with the texts from the main window's page, or a short English one until these are known. */
 export function buildTrayMenuTemplate(model: TrayModel | null, actions: TrayMenuActions): MenuEntry[] {
   const { icon, open, quit } = actions;
   const groups = model

@@ -9,7 +9,7 @@ const TRAY_TONES = ['connected', 'connecting', 'disconnected', 'error'] as const
 const TRAY_ACTION_KINDS = ['connect', 'disconnect', 'account'] as const;
 const TRAY_SECURITY_TONES = ['good', 'fair', 'atRisk', 'none'] as const;
 
-/** The reported menu, cut to what a menu can hold; null when nothing was reported. */
+/** Validates the reported menu and limits its size; null when there is none. */
 export function sanitizeTrayModel(value: unknown): TrayModel | null {
   const model = recordOf(value);
   if (!model) return null;

@@ -3,14 +3,14 @@ import { textOf } from '../fields.ts';
 
 const STATES: readonly string[] = ['disconnected', 'connecting', 'connected', 'error'] satisfies VpnShellState[];
 
-export function normalizeTrayState(value: unknown): VpnShellState {
+function normalizeTrayState(value: unknown): VpnShellState {
   const state = textOf(value).trim().toLowerCase();
   return STATES.includes(state) ? (state as VpnShellState) : 'disconnected';
 }
 
 /**
- * What the tray shows after a report. While the backend takes a failed attempt down it reports a plain
- * "disconnected", so a problem stays on show until the next attempt.
+ * The tray's state after a report. After a failed attempt, the backend also reports "disconnected", so an error remains
+ * visible until the next attempt.
  */
 export function nextVpnShellState(current: VpnShellState, reported: unknown, abort: boolean): VpnShellState {
   const next = normalizeTrayState(reported);
@@ -18,7 +18,7 @@ export function nextVpnShellState(current: VpnShellState, reported: unknown, abo
   return abort || current === 'error' ? 'error' : 'disconnected';
 }
 
-/** What it shows after a command failed for which it had moved ahead. */
+/** The tray's state after a command that it had anticipated has failed. */
 export function settledVpnShellState(
   current: VpnShellState,
   optimistic: VpnShellState,

@@ -1,24 +1,24 @@
 import type { DesktopWindow, Theme, WindowOptions } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 
-/** How long a window must have stood still before its place counts as chosen: no desktop tells the end of a drag. */
-export const WINDOW_SETTLE_MS = 300;
+/** How long a window has to stay in place before its position is saved, since the end of a drag is not reported. */
+const WINDOW_SETTLE_MS = 300;
 
-/** A page that is gone again sooner would go on like that: it waits this long before it is loaded once more. */
+/** The least time between two reloads of a page that keeps crashing. */
 const PAGE_GONE_PAUSE_MS = 10_000;
 
 const MAIN_WINDOW_BACKGROUND = { dark: '#050A14', light: '#ECF1F5' };
 
-/** Seen before a page's first paint, and behind a page that never loads. */
-export function mainWindowBackgroundColor(theme: Theme): string {
+/** The colour of a window before the first paint of its page. */
+function mainWindowBackgroundColor(theme: Theme): string {
   return theme.dark ? MAIN_WINDOW_BACKGROUND.dark : MAIN_WINDOW_BACKGROUND.light;
 }
 
 type AppWindowOptions = Omit<WindowOptions, 'url' | 'bridge' | 'backgroundColor' | 'allowNavigation' | 'onNewWindow'>;
 
 /**
- * A window on one of the client's own pages, in the colours of the appearance. Its page has the bridge, so it
- * never leaves the client's page bundle: links to the web open in the browser.
+ * Opens a window for one of the client's own pages. Since these have access to the host, they cannot navigate to other
+ * sites: web links open in the user's browser.
  */
 export function createAppWindow(services: Services, route: string, options: AppWindowOptions): DesktopWindow {
   const { platform } = services;
@@ -44,7 +44,7 @@ export function createAppWindow(services: Services, route: string, options: AppW
   return window;
 }
 
-/** A page's process can end under it, often because the memory ran out. */
+/** The process of a page can end at any time, often because the computer is out of memory. */
 function reloadWhenGone({ log }: Services, window: DesktopWindow): void {
   let last = Number.NEGATIVE_INFINITY;
   window.on('page-gone', ({ reason }) => {
@@ -57,7 +57,7 @@ function reloadWhenGone({ log }: Services, window: DesktopWindow): void {
 
 const withoutFragment = (url: string) => url.split('#', 1)[0];
 
-/** Hands a web address to the default browser; false, and nothing done, for any other address. */
+/** Opens a web address in the default browser. Returns false for any other address. */
 export function openInBrowser({ platform, log }: Services, address: string): boolean {
   if (!isWebAddress(address)) return false;
   platform.shell.openExternal(address).catch((error) => log.devError('openUrlExternal failed:', error));
@@ -68,7 +68,7 @@ export function isWebAddress(address: string): boolean {
   return /^https?:\/\//i.test(address);
 }
 
-/** Calls back once the window has stood still after a move or a change of size. */
+/** Calls the listener after the window was moved or resized, once it stays in place. */
 export function whenSettled(window: DesktopWindow, listener: () => void): void {
   let timer: NodeJS.Timeout | undefined;
   const restart = () => {

@@ -2,9 +2,9 @@ import type { AppearanceState } from '../../contract/index.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { isAppearance, type WindowState } from './windowState.ts';
 
-/** Dark, light or as the desktop has it: for every window of the client at once. */
+/** The appearance of all windows: dark, light or the same as the desktop. */
 export function createAppearance({ platform }: Services, state: WindowState) {
-  /** Pages and window backgrounds follow the theme by themselves. */
+  /** Pages and window backgrounds follow the platform's theme automatically. */
   function applyAppearance(): void {
     platform.theme.source = state.config.appearance;
   }

@@ -2,7 +2,7 @@ import type { ConnectionStateEvent, ConnectionTone } from '../../contract/index.
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
-/** Tells the tool windows what the main window's page knows of the VPN connection. */
+/** Forwards the state of the VPN connection from the main window's page to the tool windows. */
 export function createConnectionRelay({ broadcastToRenderer }: Services) {
   let state: ConnectionTone = 'disconnected';
   const event = (): ConnectionStateEvent => ({ state, ts: Date.now() });

@@ -1,13 +1,13 @@
 export interface DeliveryQueue {
-  /** Sends at once while the page listens; holds it until then otherwise. */
+  /** Sends immediately if the page is listening, or else as soon as it is. */
   deliver(send: () => void): void;
   pageListens(): void;
   pageLoads(): void;
 }
 
 /**
- * Requests from outside the main window's page (a link to inspect, a tray click) may come while it still starts,
- * often because they started the client. A page that does not listen yet would miss them.
+ * Requests from outside, such as a link to inspect or a click in the tray, may arrive before the main window's page
+ * listens. Often they are the reason why the client was started.
  */
 export function createDeliveryQueue(onPageListens: () => void): DeliveryQueue {
   let listening = false;

@@ -1,9 +1,10 @@
+import { bottom, right } from '../../platform/rects.ts';
 import type { Point, Rect } from '../../platform/types.ts';
-import { bottom, rectsOverlapBeyondTolerance, rectTouches, right, WIDGET_TOUCH_TOLERANCE } from './rects.ts';
+import { rectsOverlapBeyondTolerance, rectTouches, WIDGET_TOUCH_TOLERANCE } from './toolRects.ts';
 
 /**
- * How far each tool window goes when the main window changes from one rectangle to another: those that sit against
- * it keep to the edge they touch, those that sit against them go along, and all others stay. In order of moving.
+ * How far each tool window has to move when the main window is resized. Windows that touch the main window stay at the
+ * same edge, windows that touch those move along, and all others stay in place. The result is in the order of moving.
  */
 export function dockingShifts<Id>(tools: ReadonlyMap<Id, Rect>, before: Rect, after: Rect): Map<Id, Point> {
   const shifts = new Map<Id, Point>();

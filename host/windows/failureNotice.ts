@@ -1,4 +1,4 @@
-/** Shown in place of a page that cannot load. It references no file, since the files may be what is broken. */
+/** Shown instead of a page that cannot be loaded. It does not refer to any files, because these may be missing. */
 const FAILURE_NOTICE = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

@@ -48,14 +48,14 @@ test.each<[string, Rect, Rect]>([
   expect(actual).toEqual(wanted);
 });
 
-test('a saved place counts when one display shows enough of it', () => {
+test('a saved position is used if enough of it is visible on one display', () => {
   expect(isRestorableMainWindowBounds(rect(1800, 960, 500, 600), [screen])).toBe(true);
   expect(isRestorableMainWindowBounds(rect(1801, 960, 500, 600), [screen])).toBe(false);
   const corners = [rect(0, 0, 100, 100), rect(400, 0, 100, 100)];
   expect(isRestorableMainWindowBounds(rect(0, 0, 500, 600), corners)).toBe(false);
 });
 
-test('the stored state is read for what it is worth', () => {
+test('the stored state is validated', () => {
   const stored = {
     mainWindowBounds: { x: '5.5', y: 7, width: 1234 },
     mainWindowExpanded: 'true',
@@ -86,7 +86,7 @@ afterEach(() => {
 const main = () => mainWindow.window as FakeWindow;
 const stored = () => JSON.parse(readFileSync(join(services.paths.appData, 'window-state.json'), 'utf8'));
 
-test('closing hides the window until the client quits; it opens where it was left', () => {
+test('closing only hides the window until the client quits, and its position is saved', () => {
   mainWindow.createMainWindow();
   main().finishLoad();
   main().moveTo({ x: 100, y: 50 });
@@ -109,7 +109,7 @@ test('closing hides the window until the client quits; it opens where it was lef
   expect(next.window?.bounds).toEqual(rect(120, 50, 500, 600));
 });
 
-test('without a tray closing minimises, and closing the minimised window quits', () => {
+test('without a tray, closing minimises the window, and closing it again quits', () => {
   services.platform.trayShown = false;
   mainWindow.createMainWindow();
   main().finishLoad();
@@ -125,7 +125,7 @@ test('without a tray closing minimises, and closing the minimised window quits',
   expect(mainWindow.window).toBeNull();
 });
 
-test('on a lower display the window is lower too, and has its height back on the next one', async () => {
+test("the window's height adapts to each display", async () => {
   services.platform.setDisplays({ workArea: screen }, { workArea: rect(1920, 0, 960, 508) });
   mainWindow.createMainWindow();
   main().finishLoad();
@@ -137,7 +137,7 @@ test('on a lower display the window is lower too, and has its height back on the
   expect(main().bounds).toEqual(rect(300, 20, 500, 600));
 });
 
-test('when the desktop draws larger or smaller, the window comes anew at the same spot', () => {
+test('after a change of scale, a new window opens in the same place', () => {
   mainWindow.createMainWindow();
   main().finishLoad();
   main().moveTo({ x: 1000, y: 300 });
@@ -153,7 +153,7 @@ test('when the desktop draws larger or smaller, the window comes anew at the sam
   expect(main().bounds).toEqual(rect(1000, 300, 500, 600));
 });
 
-test('a page whose process ends is loaded again, after a pause when that was soon', () => {
+test('a page that crashes is reloaded, after a pause if it crashes again', () => {
   mainWindow.createMainWindow();
   const reloadsAfter = (wait: number) => {
     vi.advanceTimersByTime(wait);
@@ -165,7 +165,7 @@ test('a page whose process ends is loaded again, after a pause when that was soo
   expect([reloadsAfter(5000), reloadsAfter(5000)]).toEqual([1, 2]);
 });
 
-test('closing the notice in place of a broken page lets the next opening start anew', async () => {
+test('after the notice for a broken page is closed, opening the client tries again', async () => {
   mainWindow.createMainWindow();
   const broken = main();
   for (let attempt = 0; attempt < 6; attempt += 1) {
@@ -177,7 +177,7 @@ test('closing the notice in place of a broken page lets the next opening start a
   expect(main().url).toMatch(/#\/boot$/);
 });
 
-test('only its own page changes the layout, which is kept', async () => {
+test("only the main window's own page can change the layout, which is saved", async () => {
   mainWindow.createMainWindow();
   const request = mainWindow.handlers.requests['set-main-window-expanded'];
   const other = services.platform.createWindow({ url: 'other', bounds: { width: 1, height: 1 } });
@@ -216,7 +216,7 @@ test('requests from outside bring the window forward and wait until its page lis
   expect(main().sent).toHaveLength(6);
 });
 
-test('requests that make no sense do not bring the window forward', () => {
+test('invalid requests do not bring the window forward', () => {
   for (const link of ['', 'a\nb', 'x'.repeat(4097), 7]) mainWindow.showLinkInspectorFor(link);
   mainWindow.showToolFor('pc-scan');
   mainWindow.showFileEncryptionFor('');
@@ -225,7 +225,7 @@ test('requests that make no sense do not bring the window forward', () => {
   expect(mainWindow.window).toBeNull();
 });
 
-test("its page cannot leave the client's own; links to the web open in the browser", () => {
+test('its page can only navigate within the client; web links open in the browser', () => {
   mainWindow.createMainWindow();
   const { allowNavigation, onNewWindow, url } = main().options;
   expect(allowNavigation?.(url.replace('#/boot', '#/app/home'))).toBe(true);
@@ -236,7 +236,7 @@ test("its page cannot leave the client's own; links to the web open in the brows
   expect(services.platform.opened).toEqual(['https://example.com/a', 'HTTPS://example.com/b']);
 });
 
-test('the appearance applies to open windows and is kept', () => {
+test('the appearance applies to open windows and is saved', () => {
   const state = loadWindowState(services);
   const appearance = createAppearance(services, state);
   appearance.applyAppearance();

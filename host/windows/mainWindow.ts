@@ -1,4 +1,5 @@
 import type { MainWindowLayout, PushChannel, PushPayloads } from '../../contract/index.ts';
+import { rectFromBounds, sameSize } from '../../platform/rects.ts';
 import { createSignal } from '../../platform/signal.ts';
 import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
@@ -13,19 +14,18 @@ import {
   normalizeMainWindowBounds,
   sizeWithin,
 } from './mainWindowPlacement.ts';
-import { rectFromBounds, sameSize } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import type { WindowState } from './windowState.ts';
 
 const LINK_MAX_LENGTH = 4096;
-/** What a request from outside the client, such as the browser extension's, may open. */
+/** The tools that may be opened from outside the client, for example by the browser extension. */
 const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
 
 export type MainWindow = ReturnType<typeof createMainWindowController>;
 
-/** The client's one fixed window. Closing it only puts it away; it lives until the client quits. */
+/** The main window. Closing it only hides it until the client quits. */
 export function createMainWindowController(services: Services, state: WindowState) {
   const { platform, lifecycle } = services;
   const shown = createSignal();
@@ -39,7 +39,7 @@ export function createMainWindowController(services: Services, state: WindowStat
   const layout = (): MainWindowLayout => ({ expanded: state.config.mainWindowExpanded });
   const scale = () => platform.displays.primary().scaleFactor;
   const size = () => mainWindowSize(state.config.mainWindowExpanded);
-  /** The size that the window was last given; a desktop may have another mind. */
+  /** The size that the host last asked for. The actual one may differ. */
   let givenSize = size();
   const isRestorable = (bounds: Rect) =>
     isRestorableMainWindowBounds(
@@ -54,10 +54,10 @@ export function createMainWindowController(services: Services, state: WindowStat
       fixedSize: true,
       frameless: true,
       allowClose: () => {
-        // Without a tray this is how the desktop's dock quits a program that it lists.
+        // Without a tray, the window is in the desktop's dock, which quits programs by closing their windows.
         if ((window.minimized || recovery.gaveUp) && !platform.trayShown) lifecycle.quit();
         if (!lifecycle.isQuitting) putAway();
-        // The notice that replaces a broken page says to open the client again: only a new window tries anew.
+        // The notice for a broken page asks the user to open the client again, which only helps with a new window.
         return lifecycle.isQuitting || recovery.gaveUp;
       },
     });
@@ -69,7 +69,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     whenSettled(window, () => {
       if (window.minimized) return;
       saveMainWindowBounds(window.bounds);
-      // The user may have taken it to a smaller display, or back to a larger one.
+      // The user may have moved it to a smaller display, or back to a larger one.
       const { workArea } = platform.displays.matching(window.bounds);
       if (!sameSize(sizeWithin(size(), workArea), givenSize)) void resize(window);
     });
@@ -86,13 +86,13 @@ export function createMainWindowController(services: Services, state: WindowStat
     });
   }
 
-  /** Into the tray, or to where minimised windows wait: without a tray, nothing could bring back a hidden one. */
+  /** Hides the window, or minimises it when there is no tray to open it again. */
   function putAway(): void {
     if (platform.trayShown) mainWindow?.hide();
     else minimize();
   }
 
-  /** The tool windows go too, and are back with it. */
+  /** The tool windows are closed as well, and come back with the main window. */
   function minimize(): void {
     mainWindow?.minimize();
     hidden.raise();
@@ -114,7 +114,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     return sameSize(givenSize, place) ? place : mainWindowBoundsAtSize(place, givenSize, workArea);
   }
 
-  /** Gives the window the layout's size, or what its display has room for. */
+  /** Resizes the window for its layout, as far as its display has room. */
   async function resize(window: DesktopWindow): Promise<{ before: Rect; after: Rect }> {
     const before = rectFromBounds(window.bounds);
     const { workArea } = platform.displays.matching(before);
@@ -123,24 +123,19 @@ export function createMainWindowController(services: Services, state: WindowStat
     return { before, after: rectFromBounds({ x, y, ...givenSize }) };
   }
 
-  /** A place that no display shows is not worth remembering. */
+  /** Only saves a position that is visible on some display. */
   function saveMainWindowBounds({ x, y }: Rect): void {
     const bounds = rectFromBounds({ x, y, ...size() });
     if (isRestorable(bounds)) state.change({ mainWindowBounds: savedPlace(bounds, scale()) });
   }
 
   function focusMainWindow(): void {
-    if (!mainWindow) {
-      createMainWindow();
-      return;
-    }
-    if (!mainWindow.visible) mainWindow.show();
-    if (mainWindow.minimized) mainWindow.restore();
-    mainWindow.focus();
+    if (mainWindow) mainWindow.show();
+    else createMainWindow();
   }
 
   function setMainWindowExpanded(expanded: boolean): Promise<void> {
-    // One after the other: each starts from the place that the one before it left.
+    // Changes run one after the other, since each depends on the window's position after the previous one.
     layoutChange = layoutChange.then(async () => {
       if (expanded === state.config.mainWindowExpanded) return;
       state.change({ mainWindowExpanded: expanded });
@@ -153,7 +148,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     return layoutChange;
   }
 
-  /** For the main window's page alone, as soon as it listens. */
+  /** Sends to the main window's page only, as soon as it listens. */
   function deliver<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void {
     deliveries.deliver(() => mainWindow?.send(channel, payload));
   }
@@ -179,23 +174,23 @@ export function createMainWindowController(services: Services, state: WindowStat
   });
 
   return {
-    /** Null until there is one, and when it is gone. */
+    /** Null when there is no main window. */
     get window() {
       return mainWindow;
     },
     onShown: shown.subscribe,
     onHidden: hidden.subscribe,
-    /** The layout changed; moving the window alone does not count. */
+    /** Raised when the layout changes, not when the window is moved. */
     onResized: resized.subscribe,
-    /** Its page is new: it knows nothing of what was pushed before. */
+    /** Raised when a new page listens, which has missed all earlier pushes. */
     onPageListens: pageListens.subscribe,
 
     createMainWindow,
-    /** Brings the main window forward; makes it when there is none. */
+    /** Brings the main window forward, or creates it. */
     focusMainWindow,
     putAway,
     deliver,
-    /** The page reported itself ready for deliveries. */
+    /** To be called when the page is ready for deliveries. */
     pageListens: deliveries.pageListens,
 
     showLinkInspectorFor(link: unknown): void {

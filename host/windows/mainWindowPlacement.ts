@@ -1,15 +1,15 @@
+import { bottom, clamp, getVisibleArea, right } from '../../platform/rects.ts';
 import type { Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
-import { bottom, clamp, getVisibleArea, right } from './rects.ts';
 import { type SavedPlace, savedPlace, savedScale } from './savedPlace.ts';
 
 export const APP_WINDOW_WIDTH = 500;
 export const APP_WINDOW_HEIGHT = 600;
 const APP_WINDOW_EXPANDED_WIDTH = 880;
 const APP_WINDOW_EXPANDED_HEIGHT = 640;
-/** Kept free at the edges of the default place. */
+/** The distance from the edges of the screen. */
 const APP_WINDOW_MARGIN = 16;
-/** The least that one display must show of a saved place. */
+/** The least visible area of a saved position, in square pixels. */
 const RESTORABLE_AREA = 120 * 120;
 
 export function mainWindowSize(expanded: boolean): Size {
@@ -18,7 +18,7 @@ export function mainWindowSize(expanded: boolean): Size {
     : { width: APP_WINDOW_WIDTH, height: APP_WINDOW_HEIGHT };
 }
 
-/** As much of the size as the work area has room for. */
+/** The size, reduced if the work area is too small for it. */
 export function sizeWithin({ width, height }: Size, workArea: Rect): Size {
   return {
     width: Math.min(width, workArea.width - 2 * APP_WINDOW_MARGIN),
@@ -26,7 +26,7 @@ export function sizeWithin({ width, height }: Size, workArea: Rect): Size {
   };
 }
 
-/** A saved place at the layout's own size, whatever size was saved with it. */
+/** Validates a saved position. The size always depends on the layout. */
 export function normalizeMainWindowBounds(value: unknown, expanded: boolean): SavedPlace | null {
   const saved = recordOf(value);
   const x = numberOf(saved?.x, Number.NaN);
@@ -39,7 +39,7 @@ export function isRestorableMainWindowBounds(bounds: Rect, workAreas: Rect[]): b
   return workAreas.some((workArea) => getVisibleArea(bounds, workArea) >= RESTORABLE_AREA);
 }
 
-/** The bottom right corner, which leaves the tool windows room on the left. */
+/** The bottom right corner, so that there is room for tool windows on the left. */
 export function defaultMainWindowBounds(workArea: Rect, { width, height }: Size): Rect {
   return {
     x: Math.max(workArea.x + APP_WINDOW_MARGIN, right(workArea) - width - APP_WINDOW_MARGIN),
@@ -49,7 +49,7 @@ export function defaultMainWindowBounds(workArea: Rect, { width, height }: Size)
   };
 }
 
-/** Keeps the top edge, the horizontal centre and the gaps to the work area's edges, up to the margin. */
+/** Resizes the window while keeping its top edge and horizontal centre, and small gaps to the edges of the screen. */
 export function mainWindowBoundsAtSize(current: Rect, { width, height }: Size, workArea: Rect): Rect {
   const gap = (space: number) => clamp(space, 0, APP_WINDOW_MARGIN);
   const left = workArea.x + gap(current.x - workArea.x);

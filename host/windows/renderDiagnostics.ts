@@ -5,7 +5,7 @@ import { RENDER_PROBE } from './renderVerdict.ts';
 
 const PROBE_DELAY_MS = 2500;
 
-/** Writes a page's warnings, its errors and what it has drawn to the start-up log. */
+/** Logs a page's warnings and errors, and whether it has rendered. */
 export function attachRendererDiagnostics({ log }: Pick<Services, 'log'>, window: DesktopWindow, label: string): void {
   window.on('console', ({ level, text, source, line }) => {
     if (level !== 'warning' && level !== 'error') return;

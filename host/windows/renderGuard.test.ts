@@ -28,7 +28,7 @@ afterEach(() => {
 
 const fail = (code = -6, mainFrame = true) =>
   window.emit('load-failed', { code, description: 'ERR_FILE_NOT_FOUND', url: PAGE, mainFrame });
-/** A load that arrives as a new document, as the browser reports it. */
+/** Simulates the events of a successful load. */
 function finishLoad() {
   window.emit('load-started');
   window.emit('navigated', { url: window.url, mainFrame: true, sameDocument: false });
@@ -36,7 +36,7 @@ function finishLoad() {
 }
 const retries = () => window.loads.length - 1;
 
-test('a page that never loads is tried again with growing delays, then replaced by a notice that is seen', async () => {
+test('a page that never loads is retried with increasing delays, then replaced by a visible notice', async () => {
   const waits = [];
   for (let attempt = 1; attempt <= 5; attempt += 1) {
     fail();
@@ -63,7 +63,7 @@ test('a page that never loads is tried again with growing delays, then replaced 
   );
 });
 
-test('a replaced load and a failing frame in the page are no failures; a good load starts the count anew', async () => {
+test('aborted loads and failed frames are ignored, and a successful load resets the count', async () => {
   fail(-3);
   fail(-6, false);
   await vi.advanceTimersByTimeAsync(10_000);
@@ -93,7 +93,7 @@ test('a page that stays blank is reloaded twice, then replaced', async () => {
   expect(window.url).toMatch(/^data:/);
 });
 
-test('a page whose bundle threw is reloaded at the first look, and drawing it forgives the reloads', async () => {
+test('a page whose script failed is reloaded immediately, and rendering resets the count', async () => {
   window.page = () => ({ rootChildren: 0 });
   window.emit('load-started');
   window.emit('navigated', { url: PAGE, mainFrame: true, sameDocument: false });
@@ -113,7 +113,7 @@ test('a page whose bundle threw is reloaded at the first look, and drawing it fo
   expect(log.at(-1)).toBe('main window: page rendered after 1 reload(s)');
 });
 
-test('a reload that was meant for another document is dropped', async () => {
+test('a planned reload is cancelled if the page has navigated', async () => {
   window.page = () => ({ rootChildren: -1 });
   finishLoad();
   await vi.advanceTimersByTimeAsync(1000);
@@ -132,7 +132,7 @@ test.each([
   [undefined, 5999, '', 'wait'],
   [undefined, 6000, '', 'unknown'],
   [{ error: 'no document' }, 6000, '', 'unknown'],
-])('a look that finds %j after %i ms (%s): %s', (probe, elapsed, bundleError, verdict) => {
+])('a probe that returns %j after %i ms (%s): %s', (probe, elapsed, bundleError, verdict) => {
   expect(judgeRenderProbe(probe, elapsed, bundleError)).toBe(verdict);
 });
 
@@ -146,7 +146,7 @@ test.each([
   expect(isRendererBundleError(level, text, source)).toBe(expected);
 });
 
-test('only the installed page can be judged', () => {
+test('only installed pages are checked', () => {
   expect(isAppRendererUrl('FILE:///C:\\Client\\UI\\dist\\index.html')).toBe(true);
   expect(isAppRendererUrl('http://localhost:5173/ui/dist/')).toBe(false);
   expect(isAppRendererUrl('data:text/html,/ui/dist/')).toBe(false);

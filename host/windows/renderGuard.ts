@@ -15,12 +15,12 @@ const RENDERER_RELOAD_DELAY_MS = 1500;
 const RENDER_CHECK_INTERVAL_MS = 1000;
 const RENDERER_UNRENDERED_RELOAD_MAX = 2;
 const RENDERER_UNRENDERED_RELOAD_DELAY_MS = 2000;
-/** A load that another one replaced. */
+/** The code of a load that was replaced by another one. */
 const ABORTED = -3;
 
 /**
- * Sees that the window's page loads and draws. It loads the page again, a bounded number of times; after that a
- * notice takes its place, since an empty window tells nobody anything.
+ * Makes sure that the window's page loads and renders. If it does not, it is reloaded a few times, and then replaced by
+ * a notice, so that the user is never left with an empty window.
  */
 export function attachRendererRecovery(
   { log }: Pick<Services, 'log'>,
@@ -28,13 +28,13 @@ export function attachRendererRecovery(
   urlFactory: () => string,
   label: string,
 ): { readonly gaveUp: boolean } {
-  /** Failed loads since one last finished. */
+  /** The number of failed loads since the last successful one. */
   let attempts = 0;
-  /** Reloads of pages that loaded and drew nothing, since one last drew. */
+  /** The number of reloads because of an empty page, since one last rendered. */
   let unrenderedReloads = 0;
   let gaveUp = false;
   let failedThisNavigation = false;
-  /** Counts documents, so that what was meant for one never touches the next. */
+  /** Counts documents, so that delayed actions never affect a later one. */
   let navigation = 0;
   let bundleError = '';
   let renderCheckTimer: NodeJS.Timeout | undefined;
@@ -73,7 +73,7 @@ export function attachRendererRecovery(
   });
 
   window.on('load-finished', () => {
-    // The browser's own error page reports itself as loaded too.
+    // The browser's error page also reports that it has loaded.
     if (failedThisNavigation || gaveUp) return;
     if (attempts > 0) say(`renderer recovered after ${attempts} retry(ies)`);
     attempts = 0;
@@ -124,7 +124,7 @@ export function attachRendererRecovery(
     setTimeout(() => {
       if (document !== navigation || isOver()) return;
       say(`reloading (${attempt})`);
-      // Not `load`: to the address that the page already shows, fragment and all, that would only be a jump.
+      // Loading the same address with a fragment again would only scroll the page.
       window.reload({ bypassCache: true });
     }, delay);
   }
@@ -134,7 +134,7 @@ export function attachRendererRecovery(
     cancelCheck();
     say(`giving up after ${reason} - showing the recovery notice`);
     window.load(FAILURE_NOTICE_URL);
-    // A first load that failed may never have painted, and the window would stay hidden.
+    // If nothing was ever painted, the window is still hidden.
     if (!window.visible) window.show();
   }
 

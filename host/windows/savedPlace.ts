@@ -1,26 +1,23 @@
+import { clamp, rectFromBounds } from '../../platform/rects.ts';
 import type { Display, Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
-import { clamp, rectFromBounds } from './rects.ts';
 
-/**
- * Where a window stood, in a file. A page's pixels are larger on a desktop that draws larger: so the scale that the
- * place was measured at goes with it, unless that is 1.
- */
+/** A window's saved position. It depends on the desktop's scale, which is saved as well, unless it is 1. */
 export type SavedPlace = Rect & { scale?: number };
 
 export const savedPlace = (place: Rect, scale: number): SavedPlace => (scale === 1 ? place : { ...place, scale });
 
 export const savedScale = (saved: unknown): number => numberOf(recordOf(saved)?.scale, 0) || 1;
 
-/** The same part of the screen, in the pixels of another scale. */
+/** Converts a part of the screen to the pixels of another scale. */
 export function atScale({ x, y, width, height }: Rect, from: number, to: number): Rect {
   const ratio = from / to;
   return rectFromBounds({ x: x * ratio, y: y * ratio, width: width * ratio, height: height * ratio });
 }
 
 /**
- * Where a window goes that stood at `place` when the desktop drew at another scale. It keeps its share of the room
- * on either side, so that a laptop that is docked and undocked has it back where it was.
+ * Converts a window's position after a change of the desktop's scale. The proportions of the space around it are kept,
+ * so that it returns to its old position when a laptop is docked and undocked.
  */
 export function rescaledPlace(place: Rect, scale: number, { width, height }: Size, display: Display): Rect {
   const { workArea, scaleFactor } = display;

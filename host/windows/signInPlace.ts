@@ -1,12 +1,12 @@
+import { bottom, clamp, right } from '../../platform/rects.ts';
 import type { Rect } from '../../platform/types.ts';
-import { bottom, clamp, right } from './rects.ts';
 
 const SIZE = { width: 520, height: 720 };
 const GAP = 16;
-/** The desktop's own frame stands above the page. */
+/** Room for the desktop's title bar above the page. */
 const TITLE_BAR = 40;
 
-/** Beside the main window, which says what the sign-in is for, on the side with more room. */
+/** Next to the main window, which explains what the sign-in is for, on the side with more room. */
 export function signInPlace(main: Rect, workArea: Rect): Rect {
   const width = Math.min(SIZE.width, workArea.width);
   const height = Math.min(SIZE.height, workArea.height - TITLE_BAR);

@@ -6,7 +6,7 @@ import { openInBrowser } from './appWindow.ts';
 import type { MainWindow } from './mainWindow.ts';
 import { signInPlace } from './signInPlace.ts';
 
-/** Shows a company directory's sign-in page and takes the code that it sends back to the backend. */
+/** Shows the sign-in page of a company directory, and forwards the resulting code to the backend. */
 export function createSignInWindow(services: Services, mainWindow: MainWindow) {
   const { platform, backend, broadcastToRenderer } = services;
   let authWindow: DesktopWindow | null = null;
@@ -54,7 +54,7 @@ interface SignInCallback {
   state: string | null;
 }
 
-/** The directory's way back to the client is any address with a code. */
+/** The directory returns to the client by redirecting to any address with a code. */
 function readCallback(address: string): SignInCallback | null {
   if (!URL.canParse(address)) return null;
   const { searchParams } = new URL(address);

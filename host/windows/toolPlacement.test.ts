@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Rect } from '../../platform/types.ts';
 import { dockingShifts } from './docking.ts';
-import { rectSubstantiallyVisible, rectTouches } from './rects.ts';
 import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
+import { rectSubstantiallyVisible, rectTouches } from './toolRects.ts';
 import { normalizeSavedBounds, toToolWindowConfig, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height });
@@ -41,7 +41,7 @@ test.each<[string, Parameters<typeof findBestWidgetPlacement>, Rect | null]>([
   expect(findBestWidgetPlacement(...args)).toEqual(expected);
 });
 
-test('tools against the main window keep to the edge they touch, and take along the tools against them', () => {
+test('tools that touch the main window stay at its edge, and others that touch these move along', () => {
   const expanded = rect(1024, 384, 880, 640);
   const tools = new Map([
     ['scan', scan],
@@ -73,7 +73,7 @@ test.each([
   expect(clampWidgetBoundsToDisplay(bounds, display)).toEqual(expected);
 });
 
-test('windows touch along an edge, not at a corner; a window across two screens counts as seen', () => {
+test('windows touch along edges, not at corners, and may be visible across two screens', () => {
   expect(rectTouches(vault, main)).toBe(true);
   expect(rectTouches(rect(896, 424, 500, 400), main)).toBe(true);
   expect(rectTouches(rect(895, 424, 500, 400), main)).toBe(false);
@@ -83,7 +83,7 @@ test('windows touch along an edge, not at a corner; a window across two screens 
   expect(rectSubstantiallyVisible(rect(-126, 0, 500, 400), screens)).toBe(false);
 });
 
-test('what a broken or foreign file holds is read for what it is worth', () => {
+test('the contents of invalid files are validated', () => {
   expect(toToolWindowConfig({ active: ['pc-scan', 7, 'pc-scan'], alwaysVisible: 'no', bounds: null })).toEqual({
     active: ['pc-scan', '7', 'pc-scan'],
     alwaysVisible: true,

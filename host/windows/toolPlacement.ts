@@ -1,19 +1,12 @@
+import { bottom, clamp, rectFromBounds, right } from '../../platform/rects.ts';
 import type { Point, Rect, Size } from '../../platform/types.ts';
-import {
-  bottom,
-  clamp,
-  distanceBetweenRects,
-  rectFromBounds,
-  rectsOverlap,
-  rectWithinWorkArea,
-  right,
-} from './rects.ts';
+import { distanceBetweenRects, rectsOverlap, rectWithinWorkArea } from './toolRects.ts';
 import { WIDGET_MIN_SIZE } from './toolWindowConfig.ts';
 
-/** A tool window takes at most this share of its display, in each direction. */
+/** The largest share of the display's width and height that a tool window may use. */
 const WIDGET_MAX_SCREEN_RATIO = 0.98;
 
-/** Pushes a rectangle inside the work area and cuts what cannot fit; the top left corner wins. */
+/** Moves a rectangle into the work area and reduces its size if necessary. The top left corner always stays visible. */
 export function clampWidgetBoundsToDisplay(bounds: Rect, workArea: Rect): Rect {
   const rect = rectFromBounds(bounds);
   const most = (side: number, least: number) => Math.max(least, Math.floor(side * WIDGET_MAX_SCREEN_RATIO));
@@ -27,8 +20,8 @@ export function clampWidgetBoundsToDisplay(bounds: Rect, workArea: Rect): Rect {
   };
 }
 
-/** The slots flush against a window, the best one first: beside its top edge, its bottom, its middle; then above and below. */
-export function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
+/** The positions next to a window, in order of preference: at its sides, then above and below. */
+function buildSnapCandidates(source: Rect, { width, height }: Size): Rect[] {
   const beside = snapOffsets(source.height, height).flatMap((offset) => [
     { x: source.x - width, y: source.y + offset, width, height },
     { x: right(source), y: source.y + offset, width, height },
@@ -40,7 +33,7 @@ export function buildSnapCandidates(source: Rect, { width, height }: Size): Rect
   return [...beside, ...stacked];
 }
 
-/** How far along a side a window may begin: at its start, at its end, in the middle, then in steps of its own length. */
+/** The possible offsets along a side: at its start, its end or its middle, then in steps of the window's length. */
 function snapOffsets(side: number, length: number): number[] {
   const last = Math.max(0, side - length);
   const offsets = [0, last, Math.round(last / 2)];
@@ -49,17 +42,18 @@ function snapOffsets(side: number, length: number): number[] {
 }
 
 export interface Surroundings {
-  /** The main window, hidden or not. */
+  /** The main window, even if it is hidden. */
   main: Rect | null;
   /** The other tool windows, the oldest first. */
   tools: Rect[];
-  /** Of the display that the window is for. */
+  /** The work area of the display on which the window opens. */
   workArea: Rect;
 }
 
 /**
- * A free slot beside the main window or a tool window: the first, or the one nearest to the preferred place.
- * When none is free, the edge of the screen away from the main window; null for a window larger than the screen.
+ * Finds a free position next to the main window or a tool window: the first one, or the one nearest to the preferred
+ * position. If there is none, the window goes to the opposite side of the screen from the main window. Null if it is
+ * larger than the screen.
  */
 export function findBestWidgetPlacement(size: Size, preferred: Point | null, around: Surroundings): Rect | null {
   const anchors = around.main ? [around.main, ...around.tools] : around.tools;

@@ -11,7 +11,7 @@ const WIDGET_TALL_HEIGHT = Math.floor((APP_WINDOW_HEIGHT * 2) / 3);
 /** The least size of any tool window. */
 export const WIDGET_MIN_SIZE: Size = { width: WIDGET_MIN_WIDTH, height: WIDGET_MIN_HEIGHT };
 
-/** Titles and preset heights of the tools' windows. File transfer is a page of the main window and has none. */
+/** The titles and default heights of tool windows. File transfer is a page of the main window, so it has none. */
 const WIDGET_WINDOW_DEFAULTS: Record<ToolId, { title: string; height: number } | null> = {
   'password-vault': { title: 'Password Vault', height: WIDGET_TALL_HEIGHT },
   'secure-notes': { title: 'Secure Notes', height: WIDGET_TALL_HEIGHT },
@@ -32,7 +32,7 @@ const defaultsOf = (toolId: string) =>
 
 export const widgetTitle = (toolId: string): string => defaultsOf(toolId)?.title ?? 'Orvex';
 
-/** The size that a tool's window opens at, and that it never goes below. */
+/** The default and minimum size of a tool's window. */
 export function widgetMinimumSize(toolId: string): Size {
   return { width: WIDGET_MIN_WIDTH, height: defaultsOf(toolId)?.height ?? WIDGET_MIN_HEIGHT };
 }
@@ -40,9 +40,9 @@ export function widgetMinimumSize(toolId: string): Size {
 export interface ToolWindowConfig {
   /** The pinned tools, in the order in which they were pinned. */
   active: string[];
-  /** Kept for older versions; it changes nothing. */
+  /** Has no effect, but is kept for older versions. */
   alwaysVisible: boolean;
-  /** Where each tool's window last stood; an entry is checked when it is used. */
+  /** The last position of each tool's window. Entries are validated when they are used. */
   bounds: Record<string, unknown>;
 }
 
@@ -59,7 +59,7 @@ export function toToolWindowConfig(value: unknown): ToolWindowConfig {
   };
 }
 
-/** A saved place, raised to the least size; null when it is no place. */
+/** Validates a saved position, and raises it to the minimum size. */
 export function normalizeSavedBounds(value: unknown, floor: Size = WIDGET_MIN_SIZE): Rect | null {
   const saved = recordOf(value);
   const [x, y, width, height] = [saved?.x, saved?.y, saved?.width, saved?.height].map((side) =>

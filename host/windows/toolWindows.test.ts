@@ -6,7 +6,6 @@ import { writeJsonFile } from '../jsonFile.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createConnectionRelay } from './connectionRelay.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
-import { createToolEntryRequests } from './toolEntries.ts';
 import { createToolWindows, type ToolWindows } from './toolWindows.ts';
 import { loadWindowState } from './windowState.ts';
 
@@ -23,7 +22,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Starts the windows as the host does; the main window then shows itself. */
+/** Creates the windows as the host does, and shows the main window. */
 function start(): void {
   mainWindow = createMainWindowController(services, loadWindowState(services));
   tools = createToolWindows(services, mainWindow);
@@ -39,7 +38,7 @@ const pin = (id: string) => {
   tool(id).finishLoad();
 };
 
-test('pinned tools open in a row beside the main window, leave with it and come back without taking the focus', () => {
+test('pinned tools open next to the main window, and are closed and restored with it', () => {
   start();
   pin('password-vault');
   pin('pc-scan');
@@ -69,7 +68,7 @@ test('pinned tools open in a row beside the main window, leave with it and come 
   expect(tool('pc-scan').options.show).toBe('when-painted-without-focus');
 });
 
-test('tools that stood beside the main window still do when the desktop draws larger', () => {
+test('tools next to the main window stay there after a change of scale', () => {
   start();
   pin('password-vault');
   main().hide();
@@ -82,7 +81,7 @@ test('tools that stood beside the main window still do when the desktop draws la
   ]);
 });
 
-test('a tool window goes where the user puts it, as long as that is on the screen', () => {
+test('a tool window stays where the user puts it, but always on the screen', () => {
   start();
   pin('pc-scan');
   tool('pc-scan').moveTo({ x: 1404, y: 300 });
@@ -97,7 +96,7 @@ test('a tool window goes where the user puts it, as long as that is on the scree
   expect(config().bounds['pc-scan'].x).toBe(1420);
 });
 
-test('docked tools follow the main window when it expands, a minimised one once it is restored', async () => {
+test('docked tools follow the main window when it expands, minimised ones after they are restored', async () => {
   start();
   pin('password-vault');
   pin('pc-scan');
@@ -109,7 +108,7 @@ test('docked tools follow the main window when it expands, a minimised one once 
   expect(main().bounds).toEqual({ x: 1024, y: 384, width: 880, height: 640 });
   expect(place(tool('password-vault'))).toEqual([524, 384]);
   expect(place(tool('pc-scan'))).toEqual([404, 424]);
-  tool('pc-scan').restore();
+  tool('pc-scan').focus();
   await vi.advanceTimersByTimeAsync(0);
   expect(place(tool('pc-scan'))).toEqual([24, 384]);
 
@@ -122,7 +121,7 @@ test('docked tools follow the main window when it expands, a minimised one once 
   ]);
 });
 
-test('a tool that leaves before the desktop has moved it keeps its new place', async () => {
+test('a tool that closes while it is being moved keeps its new position', async () => {
   start();
   pin('password-vault');
   tool('password-vault').setBounds = () => new Promise(() => {});
@@ -131,7 +130,7 @@ test('a tool that leaves before the desktop has moved it keeps its new place', a
   expect(config().bounds['password-vault']).toMatchObject({ x: 524, y: 384 });
 });
 
-test('a tool that the expanded main window covers moves to the nearest free slot', async () => {
+test('a tool that would be covered by the expanded main window moves to the nearest free position', async () => {
   start();
   pin('pc-scan');
   tool('pc-scan').moveTo({ x: 0, y: 0 });
@@ -161,7 +160,7 @@ test('pinning again brings the window back; unpinning forgets the tool', () => {
   expect(tools.openWidgetWindow('  ')).toBe(false);
 });
 
-test('a place on a display that is gone moves to one that is there', () => {
+test('a position on a disconnected display is moved to another one', () => {
   writeJsonFile(join(services.paths.appData, 'widgets.json'), {
     active: ['pc-scan'],
     bounds: { 'pc-scan': { x: 2500, y: 100, width: 700, height: 650 } },
@@ -170,7 +169,7 @@ test('a place on a display that is gone moves to one that is there', () => {
   expect(tool('pc-scan').bounds).toEqual({ x: 1220, y: 100, width: 700, height: 650 });
 });
 
-test('a file that cannot be read is reported and left until something changes', () => {
+test('an invalid file is reported, and only overwritten after a change', () => {
   const file = join(services.paths.appData, 'widgets.json');
   writeJsonFile(file, {});
   writeFileSync(file, '{"active": ["pc-');
@@ -187,26 +186,7 @@ test('only a tool window can minimise itself', () => {
   expect([main().minimized, tool('pc-scan').minimized]).toEqual([false, true]);
 });
 
-test.each([
-  [{ ok: true, status: 200 }, true],
-  [{ ok: false, status: 0 }, false],
-  [{ ok: true, status: 500 }, false],
-  [{ error: 'locked' }, false],
-  [new Error('Python bridge closed'), false],
-])('clearing a tool whose backend answers %j: %s', async (answer, cleared) => {
-  services.answer = () => {
-    if (answer instanceof Error) throw answer;
-    return answer;
-  };
-  const clear = createToolEntryRequests(services).handlers.requests['clear-widget-data'];
-  expect(await clear(main(), ' password-vault ')).toBe(cleared);
-  expect(services.requests).toEqual([
-    { action: 'http_request', path: '/widgets/entries', method: 'DELETE', json: { widgetId: 'password-vault' } },
-  ]);
-  expect(services.broadcasts.map((push) => push.channel)).toEqual(cleared ? ['widget-data-clear'] : []);
-});
-
-test('tool windows learn the connection state when it changes and when they ask', () => {
+test('tool windows are told the connection state when it changes and when they ask', () => {
   start();
   const { messages } = createConnectionRelay(services).handlers;
   messages['report-connection-state'](main(), 'Connected ');

@@ -1,24 +1,25 @@
 import type { ToolWindowState } from '../../contract/index.ts';
+import { rectFromBounds, sameRect } from '../../platform/rects.ts';
 import type { DesktopWindow, Rect, WindowOptions } from '../../platform/types.ts';
 import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { createAppWindow, whenSettled } from './appWindow.ts';
 import { dockingShifts } from './docking.ts';
 import type { MainWindow } from './mainWindow.ts';
-import { rectFromBounds, rectSubstantiallyVisible, rectsOverlapBeyondTolerance, sameRect } from './rects.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
 import { clampWidgetBoundsToDisplay, findBestWidgetPlacement } from './toolPlacement.ts';
+import { rectSubstantiallyVisible, rectsOverlapBeyondTolerance } from './toolRects.ts';
 import { loadWidgetConfig, normalizeSavedBounds, widgetMinimumSize, widgetTitle } from './toolWindowConfig.ts';
 
-/** Events of a move that the host made itself are over by then. */
+/** For this long after the host has moved a window, events are not taken for moves by the user. */
 const WIDGET_PROGRAMMATIC_MOVE_MS = 700;
 
 interface ToolWindow {
   readonly id: string;
   readonly window: DesktopWindow;
-  /** Where the host last put the window or the user last left it. Its size is the size that every move keeps. */
+  /** The last position set by the host or by the user. Its size is preserved by all moves. */
   lastValidBounds: Rect;
-  /** Where a minimised window goes once it is restored: moving it now would not last. */
+  /** The position for a minimised window once it is restored, because it cannot be moved before. */
   pendingDockBounds: Rect | null;
   isProgrammaticMove: boolean;
   programmaticTimer?: NodeJS.Timeout;
@@ -26,7 +27,7 @@ interface ToolWindow {
 
 export type ToolWindows = ReturnType<typeof createToolWindows>;
 
-/** Pinned tools, each in a window of its own. They come and go with the main window and stay where the user puts them. */
+/** The windows of pinned tools. They open and close with the main window, and stay where the user puts them. */
 export function createToolWindows(services: Services, mainWindow: MainWindow) {
   const { displays } = services.platform;
   const store = loadWidgetConfig(services);
@@ -39,7 +40,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
   const rescaled = (place: Rect, scaleThen: number) =>
     rescaledPlace(place, scaleThen, place, displays.matching(atScale(place, scaleThen, scale())));
   const mainBounds = () => (mainWindow.window ? rectFromBounds(mainWindow.window.bounds) : null);
-  /** Where the window stands, or will stand once it is restored. */
+  /** The window's position, or the one that it will have once it is restored. */
   const placeOf = (tool: ToolWindow) => tool.pendingDockBounds ?? rectFromBounds(tool.window.bounds);
   const otherTools = (id: string) => [...widgetWindows.values()].filter((tool) => tool.id !== id).map(placeOf);
 
@@ -54,13 +55,8 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     const id = textOf(toolId).trim();
     if (!id) return false;
     const open = widgetWindows.get(id);
-    if (!open) {
-      createWidgetWindow(id, 'when-painted');
-      return true;
-    }
-    if (open.window.minimized) open.window.restore();
-    open.window.show();
-    open.window.focus();
+    if (open) open.window.focus();
+    else createWidgetWindow(id, 'when-painted');
     return true;
   }
 
@@ -69,7 +65,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     const floor = widgetMinimumSize(id);
     const window = createAppWindow(services, `#/widget/${encodeURIComponent(id)}`, {
       bounds: place,
-      // A small display may have no room for the tool's own least size.
+      // A small display may not have room for the tool's minimum size.
       minSize: { width: floor.width, height: Math.min(floor.height, place.height) },
       title: services.words.say(widgetTitle(id)),
       frameless: true,
@@ -92,13 +88,13 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     if (!store.config.active.includes(id)) store.change({ active: [...store.config.active, id] });
   }
 
-  /** Where it last stood, else beside the main window: never over it. */
+  /** The last position if there is one, or else a free one next to the main window. */
   function chooseWidgetPlace(id: string): Rect {
     const floor = widgetMinimumSize(id);
     const entry = store.config.bounds[id];
     const saved = normalizeSavedBounds(entry, floor);
     const scaleThen = savedScale(entry);
-    // Windows that stood side by side would lie over each other when they are drawn larger.
+    // After a change of scale, windows that were side by side could overlap.
     const isRescaled = scaleThen !== scale();
     const clamped = saved && clampToDisplay(isRescaled ? rescaled(saved, scaleThen) : saved);
     if (clamped && !isRescaled && widgetBoundsAreRestorable(id, clamped)) return clamped;
@@ -131,11 +127,11 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     return true;
   }
 
-  /** The pins stay, so that `restoreWidgetWindows` brings every tool back to its place. */
+  /** The tools stay pinned, so that `restoreWidgetWindows` can open them again in the same places. */
   function hideAllWidgetWindows(): void {
     const bounds = { ...store.config.bounds };
     for (const { id, window, pendingDockBounds, lastValidBounds, isProgrammaticMove } of [...widgetWindows.values()]) {
-      // A window that was just told to move may not stand there yet.
+      // A window that is being moved may not have arrived yet.
       const isElsewhere = window.minimized || isProgrammaticMove;
       const place = pendingDockBounds ?? (isElsewhere ? lastValidBounds : rectFromBounds(window.bounds));
       bounds[id] = savedPlace(place, scale());
@@ -168,7 +164,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     store.change({ bounds: { ...store.config.bounds, [tool.id]: savedPlace(tool.lastValidBounds, scale()) } });
   }
 
-  /** The user may put a tool anywhere; it is only kept on its display. */
+  /** The user may put a tool anywhere on a display. */
   function takeUserPlacement(tool: ToolWindow): void {
     if (tool.isProgrammaticMove || tool.window.minimized) return;
     const chosen = rectFromBounds(tool.window.bounds);
@@ -178,7 +174,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     else void applyWidgetPlacement(tool, kept);
   }
 
-  /** Tool windows that sit against the main window stay against it when it changes its size. */
+  /** Moves the tool windows that are docked to the main window when that is resized. */
   async function moveDockedWidgetsWithMainWindow(before: Rect, after: Rect): Promise<void> {
     const places = new Map(
       [...widgetWindows.values()].map((tool) => {
@@ -199,7 +195,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
         moved.set(tool, applyWidgetPlacement(tool, target));
       }
     }
-    // None is judged against a neighbour that is still in its old place.
+    // Check for collisions only after all windows have arrived.
     await Promise.all(moved.values());
     for (const tool of moved.keys()) await redockWidgetIfColliding(tool);
   }
@@ -254,7 +250,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
           store.change({ alwaysVisible: Boolean(visible) });
           return getWidgetState();
         },
-        // Tools float whatever page the main window shows.
+        // Tool windows do not depend on the main window's page.
         'set-widget-host-page': getWidgetState,
       },
     } satisfies PageHandlers,

@@ -50,7 +50,7 @@ test.each([
   expect(signInPlace({ ...main, width: 500, height: 600 }, workArea)).toEqual({ ...place, width: 520 });
 });
 
-test('a sign-in that the backend does not finish is reported as failed; a new one reuses the open window', async () => {
+test('a sign-in that the backend cannot complete is reported as failed, and a new one reuses the open window', async () => {
   services.answer = () => Promise.reject(new Error('Python IPC timeout (120000ms)'));
   const { openAuthWindow } = createSignInWindow(services, mainWindow);
   openAuthWindow('https://login.example.com/1');

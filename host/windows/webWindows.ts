@@ -3,7 +3,7 @@ import { textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { isWebAddress, openInBrowser } from './appWindow.ts';
 
-/** Web pages inside the client, above all the company drive. They have no bridge and reach nothing of the host. */
+/** Windows for web pages, mainly the company drive. They have no access to the host. */
 export function createWebWindows(services: Services) {
   const { platform, log } = services;
   let companyDriveWindow: DesktopWindow | null = null;
@@ -13,7 +13,7 @@ export function createWebWindows(services: Services) {
     if (!isWebAddress(url)) return false;
     const isDrive = textOf(kind).trim().toLowerCase() === 'drive';
     if (isDrive && companyDriveWindow) {
-      bringToFront(companyDriveWindow);
+      companyDriveWindow.focus();
       return true;
     }
     const window = platform.createWindow({
@@ -32,7 +32,7 @@ export function createWebWindows(services: Services) {
     return true;
   }
 
-  /** The company's internal sites are for the user's own browser. */
+  /** Links to the company's internal sites open in the user's browser. */
   function openDriveLinkInBrowser(link: string): void {
     if (!openInBrowser(services, link.trim())) log.devWarn('Drive link not opened (not a web address):', link);
   }
@@ -45,12 +45,4 @@ export function createWebWindows(services: Services) {
       },
     } satisfies PageHandlers,
   };
-}
-
-function bringToFront(window: DesktopWindow): void {
-  if (window.minimized) window.restore();
-  // A window that is not seen yet shows itself once it is painted.
-  if (!window.visible) return;
-  window.show();
-  window.focus();
 }

@@ -5,7 +5,7 @@ import type { Services } from '../services.ts';
 import { normalizeMainWindowBounds } from './mainWindowPlacement.ts';
 import type { SavedPlace } from './savedPlace.ts';
 
-/** Where the main window stands and how the client looks. Fields of other versions are kept as they are. */
+/** The main window's position and the client's appearance. Unknown fields of other versions are preserved. */
 export interface WindowStateConfig {
   mainWindowBounds: SavedPlace | null;
   mainWindowExpanded: boolean;

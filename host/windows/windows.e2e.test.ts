@@ -45,7 +45,7 @@ const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window 
 const expectPlace = (title: string, x: number, y: number, width: number, height: number) =>
   eventually(async () => expect(await placeOnScreen(title)).toEqual({ x, y, width, height }));
 
-test('tools stand flush beside the main window, follow its layout and are back after a restart', async () => {
+test('tools open next to the main window, follow its layout, and are restored after a restart', async () => {
   writeFileSync(page, '<!doctype html><title>Main</title><div id="root"><p>Page</p></div>');
   const services = createServices();
   const main = start(services);
@@ -75,7 +75,7 @@ test.each([
 ])('a page that %s is replaced by a notice in a visible window', async (_name, content) => {
   if (content) writeFileSync(page, content);
   else rmSync(page, { force: true });
-  // The guard takes its time: its clock runs fast.
+  // The guard waits for a long time, so the test speeds up its clock.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const main = start(createServices());
   while (!main.url.startsWith('data:')) {

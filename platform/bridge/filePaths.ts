@@ -1,14 +1,14 @@
 import type { Session } from '../devtools.ts';
 
-/** The one kind of console message that carries files; the page's bridge alone writes it. */
+/** The type of console message that carries files. Only the page's bridge uses it. */
 export const FILE_QUESTION = 'dirxml';
 
-/** Answers where the files lie that a page was given: `[pass, id, ...files]`, told by way of the console. */
+/** Finds the paths of files that a page was given. The page asks by logging `[pass, id, ...files]` to its console. */
 export function answerFilePaths(session: Session, answer: (pass: unknown, id: number, paths: string[]) => void) {
   session.on('Runtime.consoleAPICalled', async ({ type, args: [pass, id, ...files] }) => {
     if (type !== FILE_QUESTION) return;
     const paths = files.map(({ objectId }) =>
-      // A file that was made in the page lies nowhere.
+      // A file that was created in the page has no path.
       session.send('DOM.getFileInfo', { objectId: objectId ?? '' }).then(
         ({ path }) => path,
         () => '',

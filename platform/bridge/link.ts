@@ -3,14 +3,14 @@ import { createPushQueue } from './pushQueue.ts';
 import type { Frame, WebSocketConnection } from './webSocket.ts';
 import { createUnpacker, pack, type ToHost, type ToPage } from './wire.ts';
 
-/** The host's end of one window's bridge. Each document of the window connects anew. */
+/** The host's end of a window's bridge. Each document of the window makes a new connection. */
 export interface BridgeLink {
   connect(socket: WebSocketConnection): void;
-  /** Throws when the message cannot be packed. */
+  /** Throws when the message cannot be serialised. */
   send(message: ToPage): void;
-  /** A load has begun: what is sent now waits for its document, unless the old one still listens. */
+  /** A load has started. Messages now wait for the new document, unless the old one is still connected. */
   loading(): void;
-  /** The document that listened is gone, and another one may be there already. */
+  /** The document is gone. `replaced` means that there is already a new one. */
   left(replaced: boolean): void;
 }
 
@@ -18,10 +18,10 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
   let socket: WebSocketConnection | null = null;
   let waiting: Frame[] | null = [];
   const queue = createPushQueue(host.outdates);
-  /** The page has not said yet that it is ready for more from the queue. */
+  /** Whether the page is still processing the last push from the queue. */
   let busy = false;
 
-  // Asynchronous, so that a handler's fault is a broken promise and leaves the connection alone.
+  // Asynchronous, so that errors in handlers become rejections and do not affect the connection.
   async function receive(message: ToHost, answer: (reply: ToPage) => void) {
     if (message[0] === 'ready-for-more') return sendQueued();
     if (message[0] === 'message') return host.message(from, message[1], message[2]);
@@ -29,7 +29,7 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
     host
       .request(from, channel, args)
       .then((value) => answer(['answer', id, value]))
-      // An answer that cannot be packed is a failure too: the page must not wait for it.
+      // This includes answers that cannot be serialised, for which the page would otherwise wait forever.
       .catch((error: unknown) => answer(['failure', id, error instanceof Error ? error.message : String(error)]));
   }
 

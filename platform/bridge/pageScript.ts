@@ -5,12 +5,12 @@ import type { createUnpacker, pack, ToHost, ToPage } from './wire.ts';
 
 export interface BridgeScriptOptions {
   port: number;
-  /** The name of the function through which the browser itself reaches the host. */
+  /** The name of the function through which a page reaches the host by way of the browser. */
   announcer: string;
   members: Record<string, { kind: 'request' | 'message' | 'listener'; channel: string }>;
   capture: Record<keyof typeof captureMembers, { channel: string }>;
   controlChannel: string;
-  /** The event by which a page that is open already learns of the bridge. */
+  /** The event that announces the bridge to a page that is already open. */
   arrival: string;
   externalLinks: ExternalLinks;
 }
@@ -20,14 +20,14 @@ interface Wire {
   createUnpacker: typeof createUnpacker;
 }
 
-/** Makes `desktopBridge`. Runs in the page as source text, before the page's own scripts: it uses nothing from outside. */
+/** Creates `desktopBridge`. Runs in the page as source text, so it must not refer to anything outside. */
 export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
-  // The browser gives every frame this function; only the window's own page may use it, and only here.
+  // The browser adds this function to every frame, but only the main frame may use it, and only here.
   const announce = Reflect.get(globalThis, options.announcer) as (pass: string) => void;
   Reflect.deleteProperty(globalThis, options.announcer);
   if (window !== window.top || !/^(file|https?):/.test(location.protocol)) return;
 
-  // Good for one connection, so it is worth nothing to whoever sees it later.
+  // Valid for one connection only, so that it is useless to anyone who sees it later.
   const pass = crypto.getRandomValues(new BigUint64Array(2)).join('-');
   announce(pass);
   const socket = new WebSocket(`ws://127.0.0.1:${options.port}`, pass);
@@ -49,7 +49,7 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
           reportError(error);
         }
       }
-      // What the page does about it goes first.
+      // Let the page finish its own work first.
       if (message[3]) setTimeout(() => post(['ready-for-more']));
       return;
     }
@@ -84,8 +84,8 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
 
   // ---- Paths of chosen and dropped files ----
 
-  // A page learns a path only through the browser's own tools, which takes a moment. So an event that brings new
-  // files is held back until their paths are known, and then raised again; `getPathForFile` finds them at once.
+  // A page can only find out a path asynchronously, by way of DevTools. Events with new files are therefore stopped,
+  // and dispatched again once the paths are known, so that `getPathForFile` can be synchronous.
   const paths = new WeakMap<File, string>();
   const show = console.dirxml.bind(console);
   const learnPaths = async (files: File[]) => {
@@ -114,7 +114,7 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
     (event) => {
       const { target, dataTransfer } = event;
       if (!target || !dataTransfer) return;
-      // What was dropped can be read only during the event.
+      // The dropped data can only be read during the event.
       const copy = new DataTransfer();
       for (const type of dataTransfer.types) if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
       for (const file of dataTransfer.files) copy.items.add(file);

@@ -4,12 +4,9 @@ import { pack } from './wire.ts';
 
 type Outdates = (newer: unknown, older: unknown) => boolean;
 
-/**
- * Pushes that newer ones may outdate go to the page one at a time: while it is busy with one, only those wait here
- * that still tell something.
- */
+/** Sends pushes that can become outdated one at a time, and drops outdated ones while the page is busy. */
 export interface PushQueue {
-  /** False for a push that nothing outdates; the queue leaves it alone. */
+  /** Returns false for pushes that never become outdated, which the queue does not handle. */
   add(channel: string, payload: unknown): boolean;
   next(): Frame[];
   clear(): void;

@@ -13,7 +13,7 @@ afterEach(() => {
   server.close();
 });
 
-/** Whether the server lets a program in that shows this pass. */
+/** Whether the server accepts a connection with this pass. */
 function knock(pass: string): Promise<boolean> {
   return new Promise((resolve) => {
     const headers = { connection: 'upgrade', upgrade: 'websocket', 'sec-websocket-protocol': pass };
@@ -27,7 +27,7 @@ function knock(pass: string): Promise<boolean> {
   });
 }
 
-test('a pass is good for one connection, whichever of its two sides comes first', async () => {
+test('a pass is valid for one connection, whichever side arrives first', async () => {
   const connected = vi.fn();
   server.expect('announced', connected);
   expect(await knock('announced')).toBe(true);
@@ -45,7 +45,7 @@ test('a pass is good for one connection, whichever of its two sides comes first'
   expect(connected).toHaveBeenCalledTimes(2);
 });
 
-test('strangers who hang up, or wait for an announcement that never comes, harm nobody and are sent away', async () => {
+test('connections without a valid pass are closed and cause no errors', async () => {
   const ask = (pass: string) => {
     const stranger = connect(server.port, '127.0.0.1');
     stranger.write(`GET / HTTP/1.1\r\nHost: a\r\nConnection: upgrade\r\nUpgrade: websocket\r\n`);
@@ -62,7 +62,7 @@ test('strangers who hang up, or wait for an announcement that never comes, harm 
   await patient.closed;
 });
 
-test('a connection ends with the page that made it', async () => {
+test('a connection is closed with its page', async () => {
   const closed = vi.fn();
   server.expect('page', (connection) => {
     connection.onMessage(() => {});

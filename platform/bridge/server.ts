@@ -4,21 +4,21 @@ import type { Duplex } from 'node:stream';
 import { acceptWebSocket, type WebSocketConnection } from './webSocket.ts';
 
 /**
- * Where the bridges of all pages connect. Any program on this computer can reach the port, so a connection
- * shows a pass that the page made up and announced through the browser; each is good for one connection.
+ * The server to which the bridges of all pages connect. Since any program on this computer can reach the port, a
+ * connection needs a one-time pass, which the page has generated and announced through the browser.
  */
 export interface BridgeServer {
   readonly port: number;
-  /** Hands over the connection that shows this pass. */
+  /** Accepts one connection with this pass. */
   expect(pass: string, connected: (connection: WebSocketConnection) => void): void;
   close(): void;
 }
 
-/** How long a connection may be ahead of its announcement, or the other way round. */
+/** How long a connection may wait for its announcement, or the other way round. */
 const MEETING_MS = 5000;
 
 export async function startBridgeServer(): Promise<BridgeServer> {
-  /** Each pass with the side that came first; the other one takes it from here. */
+  /** Passes for which only one side has arrived yet. */
   const announced = new Map<string, (connection: WebSocketConnection) => void>();
   const early = new Map<string, () => WebSocketConnection>();
   const sockets = new Set<Duplex>();
@@ -33,7 +33,7 @@ export async function startBridgeServer(): Promise<BridgeServer> {
       if (early.get(pass) === accept) early.delete(pass);
     });
     socket.on('error', () => socket.destroy());
-    // A server's socket stays half open otherwise.
+    // Otherwise the socket would stay half open.
     socket.on('end', () => socket.destroy());
 
     const connected = announced.get(pass);

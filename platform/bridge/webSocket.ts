@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 
-// The server's end of the WebSocket protocol (RFC 6455). The package `ws` takes a picture's mask off byte by
-// byte, which made pages three times slower to send one.
+// The server side of the WebSocket protocol (RFC 6455). The package `ws` unmasks data byte by byte, which made it three
+// times slower for pages to send pictures.
 
-/** What a browser sends or gets in one piece: a text, or bytes. */
+/** The content of one WebSocket message: text or bytes. */
 export type Frame = string | Uint8Array<ArrayBuffer>;
 
 export interface WebSocketConnection {
@@ -17,7 +17,7 @@ export interface WebSocketConnection {
 
 const operation = { continuation: 0, text: 1, binary: 2, close: 8, ping: 9, pong: 10 };
 const LAST_PART = 0x80;
-/** The protocol's own constant. */
+/** A constant of the protocol. */
 const HANDSHAKE = '258EAFA5-E914-47DA-95CA-C5AB0DC85B11';
 const LARGEST_PART = 256 * 1024 * 1024;
 
@@ -52,7 +52,7 @@ function partHeader(kind: number, length: number): Buffer {
   return header;
 }
 
-/** Reads message after message; yields how many bytes it needs next, and is given exactly those. */
+/** Parses messages. It yields the number of bytes that it needs next, and receives exactly that many. */
 function* readMessages(
   receive: (frame: Frame) => void,
   reply: (kind: number, payload: Uint8Array) => void,
@@ -85,7 +85,7 @@ function* readMessages(
   }
 }
 
-/** Hands a reader its bytes in the pieces that it asks for, however they arrive. */
+/** Supplies a reader with the number of bytes that it asks for, regardless of how they arrive. */
 function inPieces(reader: Generator<number, never, Buffer<ArrayBuffer>>): (chunk: Buffer) => void {
   let piece = Buffer.allocUnsafeSlow(reader.next().value);
   let filled = 0;
@@ -102,7 +102,7 @@ function inPieces(reader: Generator<number, never, Buffer<ArrayBuffer>>): (chunk
   };
 }
 
-/** Takes the mask off in place, four bytes at a time. */
+/** Unmasks in place, four bytes at a time. */
 function unmask(payload: Buffer<ArrayBuffer>, mask: Buffer): Buffer<ArrayBuffer> {
   const words = new Uint32Array(payload.buffer, 0, payload.length >> 2);
   const key = mask.readUInt32LE();

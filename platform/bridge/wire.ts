@@ -1,6 +1,6 @@
 import type { Frame } from './webSocket.ts';
 
-/** What crosses between a page's bridge and the host. */
+/** The messages between a page's bridge and the host. */
 export type ToHost =
   | [kind: 'request', id: number, channel: string, args: unknown[]]
   | [kind: 'message', channel: string, args: unknown[]]
@@ -8,14 +8,14 @@ export type ToHost =
 export type ToPage =
   | [kind: 'answer', id: number, value: unknown]
   | [kind: 'failure', id: number, text: string]
-  /** The last part asks the page to say when it is ready for more. */
+  /** The last element asks the page to report when it is ready for more. */
   | [kind: 'push', channel: string, payload: unknown, holdsMore?: true];
 
-// Both functions also run inside pages, as source text: they use nothing from outside themselves.
+// Both functions also run inside pages, as source text, so they must not refer to anything outside.
 
 /**
- * A value as frames: one JSON text, then each byte array that stood in it as a frame of its own. Pictures
- * cross without being copied or turned into text.
+ * Serialises a value: first as JSON, then each byte array in it as a frame of its own, so that pictures are neither
+ * copied nor encoded as text.
  */
 export function pack(value: unknown): Frame[] {
   const bytes: Uint8Array<ArrayBuffer>[] = [];
@@ -32,7 +32,7 @@ export function pack(value: unknown): Frame[] {
   return [`${bytes.length}:${text}`, ...bytes];
 }
 
-/** Puts frames together again; `receive` gets each value once its last frame has come. */
+/** Deserialises frames, and calls `receive` with each value once it is complete. */
 export function createUnpacker(receive: (value: unknown) => void): (frame: Frame) => void {
   let text = '';
   let missing = 0;

@@ -1,31 +1,31 @@
 import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
 import type { Unsubscribe } from '../types.ts';
 
-/** A service's object, and the interface of it that is meant. */
+/** An interface of an object on the bus. */
 export interface BusObject {
   service: string;
   path: string;
   interface: string;
 }
 
-/** Named values that each say their type; they cross as the list of their entries. */
+/** Named values with their types. They are sent as a list of entries. */
 export type Variants = Record<string, [signature: string, value: unknown]>;
 
 export interface Bus {
-  /** Our own name on the bus. */
+  /** The client's name on the bus. */
   readonly name: string;
   call(object: BusObject, member: string, signature?: string, ...args: unknown[]): Promise<unknown>;
   /** Listens to a signal from any object that sends it. */
   listen(signal: { interface: string; member: string }, heard: (values: unknown[], path: string) => void): Unsubscribe;
-  /** Tells now, and whenever it changes, whether anybody provides the service. */
+  /** Reports whether a service is available, now and whenever that changes. */
   follow(service: string, changed: (present: boolean) => void): Unsubscribe;
   offer(path: string, definition: DefinedInterface): Promise<void>;
-  /** Takes a name of our own, which others may expect of some services. */
+  /** Registers a well-known name for the client. */
   claim(name: string): Promise<void>;
   close(): void;
 }
 
-/** Long enough for a service that the bus must start first. */
+/** Long enough for services that have to be started first. */
 const CALL_MS = 10_000;
 const CONNECT_MS = 3000;
 
@@ -45,7 +45,7 @@ export function connectSystemBus(): Promise<Bus | null> {
   return connectBus(process.env.DBUS_SYSTEM_BUS_ADDRESS || 'unix:path=/run/dbus/system_bus_socket');
 }
 
-/** Null where no bus answers. */
+/** Null when there is no bus. */
 async function connectBus(busAddress: string): Promise<Bus | null> {
   if (!busAddress) return null;
   const { createClient } = (await import('dbus-native')).default;
@@ -53,7 +53,7 @@ async function connectBus(busAddress: string): Promise<Bus | null> {
     const client = createClient({ busAddress, plainValues: true, timeout: CALL_MS });
     const failed = new Promise<never>((_, reject) => client.connection.on('error', reject));
     failed.catch(() => {});
-    // Any answer will do; it proves that the bus has let us in.
+    // Any answer proves that the connection works.
     await Promise.race([client.invoke({ ...toMessage(BUS), member: 'GetId' }, { timeout: CONNECT_MS }), failed]);
     return openBus(client);
   } catch {
@@ -62,7 +62,7 @@ async function connectBus(busAddress: string): Promise<Bus | null> {
 }
 
 function openBus(client: MessageBus): Bus {
-  // Every signal has a listener of its own.
+  // Every signal adds a listener.
   client.connection.setMaxListeners(0);
   const call: Bus['call'] = (object, member, signature = '', ...body) =>
     Promise.resolve(client.invoke({ ...toMessage(object), member, ...(signature && { signature, body }) }));

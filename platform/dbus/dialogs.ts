@@ -7,15 +7,15 @@ import type { DesktopWindow, Dialogs, OpenDialog } from '../types.ts';
 import type { Bus, Variants } from './bus.ts';
 import { askPortal } from './portal.ts';
 
-const NO_DIALOGS = 'This desktop has no dialog for that. The package xdg-desktop-portal-gtk brings it.';
+const NO_DIALOGS = 'This desktop has no such dialog. The package xdg-desktop-portal-gtk provides it.';
 
-/** The desktop's own file dialogs, through its portal; `windowId` names the window that a dialog belongs to. */
+/** Opens the desktop's file dialogs through its portal. `windowId` returns the X11 id of a dialog's window. */
 export function createDialogs(
   session: Promise<Bus | null>,
   windowId: (window: DesktopWindow) => Promise<number>,
 ): Dialogs {
   const busy = new WeakSet<DesktopWindow>();
-  /** One dialog at a time for each window: it takes a moment to come, and an impatient second click gets none. */
+  /** Only opens one dialog per window at a time, because users click again when it takes a moment to appear. */
   async function oneFor(window: DesktopWindow | null | undefined, open: () => Promise<string[]>): Promise<string[]> {
     if (!window) return open();
     if (busy.has(window)) return [];
@@ -66,6 +66,6 @@ function filterOptions({ filters = [] }: OpenDialog): Variants {
   return { filters: ['a(sa(us))', filters.map(({ name, extensions }) => [name, patterns(extensions)])] };
 }
 
-/** File dialogs tell "a.JPG" from "a.jpg", as cameras and people do not. */
+/** File dialogs distinguish "a.JPG" from "a.jpg", which users do not expect. */
 const inAnyCase = (text: string): string =>
   text.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);

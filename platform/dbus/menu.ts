@@ -2,7 +2,7 @@ import type { DefinedInterface, defineInterface } from 'dbus-native';
 import type { MenuEntry } from '../types.ts';
 import { findNode, layoutMenu, type MenuNode } from './menuLayout.ts';
 
-/** A tray icon's menu, which the panel draws and asks us for. */
+/** The menu of a tray icon, which the panel requests and draws. */
 export interface BusMenu {
   definition: DefinedInterface;
   replace(entries: MenuEntry[]): void;
@@ -85,7 +85,7 @@ export function createBusMenu(define: typeof defineInterface, entries: MenuEntry
   };
 }
 
-/** A node with as many levels below it as were asked for; -1 means all. */
+/** The node with the requested number of levels below it; -1 means all. */
 function toLayout({ id, properties, children }: MenuNode, depth: number): unknown[] {
   const below = depth === 0 ? [] : children.map((child) => ['(ia{sv}av)', toLayout(child, depth - 1)]);
   return [id, Object.entries(properties), below];

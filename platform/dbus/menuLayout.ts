@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { MenuEntry } from '../types.ts';
 import type { Variants } from './bus.ts';
 
-/** An entry as panels know it. */
+/** An entry in the format of the panel. */
 export interface MenuNode {
   id: number;
   properties: Variants;
@@ -11,13 +11,13 @@ export interface MenuNode {
 
 export interface MenuLayout {
   root: MenuNode;
-  /** What a click on the entry of this number does. */
+  /** The click handlers by entry id. */
   clicks: Map<number, () => void>;
 }
 
 /**
- * A menu as panels read it. Numbers go on from `lastId`, so that a click on an entry of an older menu, which may
- * still be open, never means another entry.
+ * Converts a menu to the format of the panel. Ids continue from `lastId`, because the previous menu may still be open,
+ * and clicks in it must not be mistaken for others.
  */
 export function layoutMenu(entries: MenuEntry[], lastId: number, dense: boolean): MenuLayout & { lastId: number } {
   const clicks = new Map<number, () => void>();
@@ -29,7 +29,7 @@ export function layoutMenu(entries: MenuEntry[], lastId: number, dense: boolean)
     if (entry.click) clicks.set(id, entry.click);
     const icon = entry.icon ? readIcon(entry.icon, dense) : null;
     const properties: Variants = {
-      // A single underscore would mark the next letter as the entry's key.
+      // A single underscore would mark the next letter as the access key.
       label: ['s', entry.label.replaceAll('_', '__')],
       enabled: ['b', entry.enabled ?? true],
       ...(icon && { 'icon-data': ['ay', icon] }),
@@ -45,7 +45,7 @@ export function layoutMenu(entries: MenuEntry[], lastId: number, dense: boolean)
   return { root, clicks, lastId: id };
 }
 
-/** The entry of this number, wherever it stands. */
+/** Finds an entry anywhere in the menu. */
 export function findNode(node: MenuNode, id: number): MenuNode | null {
   if (node.id === id) return node;
   for (const child of node.children) {
@@ -55,7 +55,7 @@ export function findNode(node: MenuNode, id: number): MenuNode | null {
   return null;
 }
 
-/** A PNG file, or its twin with twice the pixels. */
+/** Reads a PNG file, or its `@2x` version for dense displays. */
 function readIcon(file: string, dense: boolean): Buffer | null {
   const twin = file.replace(/\.png$/, '@2x.png');
   const best = dense && existsSync(twin) ? twin : file;

@@ -24,11 +24,11 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
     if (!bus) return null;
     bus.listen({ interface: SERVER.interface, member: 'ActionInvoked' }, ([id]) => clicks.get(Number(id))?.());
     bus.listen({ interface: SERVER.interface, member: 'NotificationClosed' }, ([id]) => clicks.delete(Number(id)));
-    // While a session begins, the client may be there first.
+    // At the start of a session, the client may be running before the notification service.
     bus.follow(SERVER.service, (present) => {
       if (present) ask(bus).catch(() => {});
     });
-    // Asking also has the bus start a server that is installed and not running yet.
+    // This call also makes the bus start the service if it is installed but not running.
     await ask(bus).catch(() => {});
     return bus;
   });
@@ -40,18 +40,18 @@ export function createNotices(session: Promise<Bus | null>, appName: string, app
     show: (notice) => server.then((bus) => (bus ? send(bus, notice) : undefined)).catch(() => {}),
   };
 
-  async function send(bus: Bus, { title, body, icon = appIcon, onClick }: Notice) {
+  async function send(bus: Bus, { title, body, onClick }: Notice) {
     const text = readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;') : body;
-    // The action named "default" is a click on the notice itself, and shows no button.
+    // The action "default" is a click on the notice itself. It has no button.
     const actions = onClick ? ['default', ''] : [];
-    const hints = [['image-path', ['s', pathToFileURL(icon).href]]];
+    const hints = [['image-path', ['s', pathToFileURL(appIcon).href]]];
     const id = await bus.call(
       SERVER,
       'Notify',
       'susssasa{sv}i',
       appName,
       0,
-      icon,
+      appIcon,
       title,
       text,
       actions,

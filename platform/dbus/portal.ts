@@ -4,7 +4,7 @@ import type { Bus, Variants } from './bus.ts';
 
 const PORTAL = { service: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
 
-/** Asks the desktop portal something that the user answers; null when the user cancelled. */
+/** Opens a dialog through the desktop portal; null when the user cancelled. */
 export async function askPortal(
   bus: Bus,
   member: 'OpenFile' | 'SaveFile',
@@ -13,7 +13,7 @@ export async function askPortal(
   options: Variants,
 ): Promise<Record<string, unknown> | null> {
   const token = `orvex${randomBytes(8).toString('hex')}`;
-  // The answer can come before the call returns, so its place is worked out beforehand.
+  // The response can arrive before the call returns, so the path of the request is computed in advance.
   const request = `${PORTAL.path}/request/${bus.name.slice(1).replaceAll('.', '_')}/${token}`;
   const stops: Unsubscribe[] = [];
   const answer = new Promise<Record<string, unknown> | null>((resolve) => {
@@ -37,7 +37,7 @@ export async function askPortal(
   }
 }
 
-/** Tells, now and whenever it changes, whether the desktop prefers dark; false when it does not say. */
+/** Reports whether the desktop prefers a dark theme, now and whenever that changes. */
 export function followColorScheme(bus: Bus, changed: (dark: boolean) => void) {
   const settings = { ...PORTAL, interface: 'org.freedesktop.portal.Settings' };
   const setting = ['org.freedesktop.appearance', 'color-scheme'];

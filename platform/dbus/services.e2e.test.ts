@@ -4,13 +4,14 @@ import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDeskt
 import { eventually } from '../testing/eventually.ts';
 import { createTheme } from '../theme.ts';
 import type { MenuEntry } from '../types.ts';
-import { connectSessionBus, connectSystemBus } from './bus.ts';
+import { type Bus, connectSessionBus, connectSystemBus } from './bus.ts';
 import { createDialogs } from './dialogs.ts';
 import { createNotices } from './notices.ts';
+import { followColorScheme } from './portal.ts';
 import { followPower } from './power.ts';
 import { createTray } from './tray.ts';
 
-// The desktop's side of each service is played by the test, on a bus of its own.
+// The tests implement the desktop's side of each service, on a separate bus.
 
 let desktop: VirtualDesktop;
 let panel: MessageBus;
@@ -27,7 +28,7 @@ afterAll(async () => {
 const call = (service: string, path: string, name: string, member: string, signature = '', ...body: unknown[]) =>
   panel.invoke({ destination: service, path, interface: name, member, ...(signature && { signature, body }) });
 
-test('the icon introduces itself to a panel that comes later, and to the next one', async () => {
+test('the icon is registered with every new panel', async () => {
   const surroundings = {
     session: connectSessionBus(),
     name: 'Test Client',
@@ -101,7 +102,7 @@ test('the icon introduces itself to a panel that comes later, and to the next on
   expect(other[1].label).toBe('Other');
 });
 
-test('a notice shows its text as it is, and a click on it comes back', async () => {
+test('a notice escapes its text, and reports clicks', async () => {
   const notices = createNotices(connectSessionBus(), 'Test Client', '/icon.png');
   await notices.show({ title: 'Nobody', body: 'sees this' });
   expect(notices.supported).toBe(false);
@@ -133,9 +134,9 @@ test('a notice shows its text as it is, and a click on it comes back', async () 
   });
 });
 
-test('file dialogs belong to their window, answer paths, and say when the desktop has none', async () => {
+test('file dialogs belong to their window and return paths; it is an error if the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no dialog');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no such dialog');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
@@ -175,7 +176,7 @@ test('file dialogs belong to their window, answer paths, and say when the deskto
   expect(await dialogs.saveFile({ defaultPath: '/tmp/new.txt' })).toBeNull();
 });
 
-test('waking up and unlocking are told once they are over', async () => {
+test('waking up and unlocking are reported once they are complete', async () => {
   const power = followPower(connectSessionBus(), connectSystemBus());
   const heard: string[] = [];
   power.onResume(() => heard.push('resumed'));
@@ -192,14 +193,15 @@ test('waking up and unlocking are told once they are over', async () => {
   expect(heard.length).toBeLessThanOrEqual(2 * ends);
 });
 
-test('pages follow the desktop between light and dark until the application decides', async () => {
-  // The portal wraps what it reads in a variant of its own.
+test('the theme follows the desktop until the application chooses one', async () => {
+  // The portal wraps the value in an additional variant.
   const read = { in: { group: 's', key: 's' }, out: { value: 'v' }, handler: () => ['v', ['u', 1]] };
   const settings = dbus.defineInterface({ name: 'org.freedesktop.portal.Settings', methods: { Read: read } });
   await panel.export('/org/freedesktop/portal/desktop', settings);
   await panel.ownName('org.freedesktop.portal.Desktop');
 
-  const theme = createTheme(connectSessionBus());
+  const bus = (await connectSessionBus()) as Bus;
+  const theme = createTheme((prefersDark) => followColorScheme(bus, prefersDark));
   const changes: boolean[] = [];
   theme.onChange(() => changes.push(theme.dark));
   await eventually(() => expect(theme.dark).toBe(true));

@@ -17,15 +17,15 @@ type IconPicture = [width: number, height: number, pixels: Buffer];
 export interface TraySurroundings {
   session: Promise<Bus | null>;
   name: string;
-  /** Whether the displays have more than one pixel for each of a picture's. */
+  /** Whether the displays are dense enough for larger pictures. */
   dense: boolean;
   readPicture(file: string): Promise<Picture>;
 }
 
-/** An icon that any panel may show: whenever one appears, the icon introduces itself. */
+/** Creates a tray icon. It is registered again whenever a panel appears. */
 export function createTray({ session, name, dense, readPicture }: TraySurroundings, options: TrayOptions): Tray {
   let { icon, tooltip, menu } = options;
-  /** A panel may leave while the service that panels and icons meet at stays. */
+  /** The panel may end while the service that connects panels and icons continues. */
   let isRegistered = false;
   let hasPanel = true;
   let pictures: IconPicture[] = [];
@@ -89,7 +89,7 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
         (answer) => {
           hasPanel = answer === true;
         },
-        // Not every service says.
+        // Not every service has this property.
         () => {
           hasPanel = true;
         },

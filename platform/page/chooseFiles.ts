@@ -1,8 +1,8 @@
 import type { DesktopWindow, OpenDialog } from '../types.ts';
 
 /**
- * The browser's own file dialog, for a desktop that offers none. It belongs to the window, whose page has the bridge,
- * and knows neither a title nor where to begin.
+ * Opens the browser's own file dialog, for desktops without one. The window's page must have the bridge. The dialog
+ * supports neither a title nor an initial folder.
  */
 export async function chooseInBrowser(
   window: DesktopWindow,

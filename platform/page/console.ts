@@ -3,7 +3,7 @@ import { FILE_QUESTION } from '../bridge/filePaths.ts';
 import type { Session } from '../devtools.ts';
 import type { WindowEvents } from '../types.ts';
 
-/** What the page writes to its console, what it fails to handle, and what the browser has to say about it. */
+/** Reports the page's console messages, its uncaught errors, and the browser's own log entries about it. */
 export function followConsole(session: Session, report: (message: WindowEvents['console']) => void) {
   session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
     if (type === FILE_QUESTION) return;

@@ -1,4 +1,4 @@
-/** The browser's numbers for the failures that pages meet most; it names the others without a number. */
+/** The browser's codes for the most common network errors. DevTools only reports their names. */
 const NUMBERS: Record<string, number> = {
   ERR_ABORTED: -3,
   ERR_FILE_NOT_FOUND: -6,

@@ -3,26 +3,26 @@ import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
 import type { WindowEvents } from '../types.ts';
 import { followConsole } from './console.ts';
-import { MANNERS_WORLD, takeUseBefore } from './manners.ts';
 import { netErrorNumber } from './netErrors.ts';
 import { printPage } from './print.ts';
+import { ISOLATED_WORLD, takeInputBefore } from './windowBehaviour.ts';
 
-/** What a page asks leave for. */
+/** The permissions of a page. */
 export interface PageRules {
   allowNavigation(url: string): boolean;
   allowClose(): boolean;
   newWindow(url: string): void;
-  /** One of the client's own pages, rather than one from outside. */
+  /** Whether it is one of the client's own pages, rather than a web page. */
   isOwn: boolean;
-  /** Shown before the window is put to use; nobody hears of it. */
+  /** The page that is shown before the window is used. It causes no events. */
   idlePage: string | undefined;
-  /** The address that the browser is opening already; without it, the window waits for `navigate`. */
+  /** The address that the browser is already loading. Without it, the window waits for `navigate`. */
   begunPage: string | undefined;
 }
 
-/** What a window's page does, followed over DevTools. */
+/** The page of a window, controlled over DevTools. */
 export interface Page {
-  /** The address that the host asked for last. */
+  /** The last address that the host requested. */
   readonly requested: string;
   readonly loading: boolean;
   navigate(url: string): void;
@@ -31,19 +31,19 @@ export interface Page {
   print(file: string): Promise<void>;
 }
 
-/** The browser's own page about a failed load names the failure. */
+/** The name of the error on the browser's error page. */
 const SHOWN_ERROR = 'loadTimeDataRaw.errorCode';
-/** How long a page that has loaded may take to draw its first word before its window shows itself without. */
+/** How long after its load a page may take for its first paint before the window is shown anyway. */
 const EMPTY_PAGE_MS = 150;
 
-/** Follows the page of a new window; `mainFrame` is its frame's id. */
+/** Follows the page of a new window; `mainFrame` is the id of its frame. */
 export function followPage(session: Session, mainFrame: string, events: Events<WindowEvents>, rules: PageRules): Page {
   let document: { id: string; url: string; failedUrl: string | undefined } = { id: '', url: '', failedUrl: undefined };
   let loading = true;
   let painted = false;
-  /** The address that the host itself asked for: it needs nobody's leave. */
+  /** The address that the host requested, which needs no permission. */
   let requested = rules.begunPage ?? '';
-  /** A new document is on its way: the old one may go without anybody's leave to close. */
+  /** A new document is loading, so the old one may be left without asking `allowClose`. */
   let leaving = false;
   let documentCame = () => {};
   const firstDocument = new Promise<void>((resolve) => {
@@ -68,8 +68,8 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       document = { id: frame.loaderId, url, failedUrl: frame.unreachableUrl };
       leaving = false;
       documentCame();
-      // The browser asks before it closes a page only if somebody has used it. A page from outside could open
-      // windows by that.
+      // The browser only asks before it closes a page if the user has interacted with it, so this simulates that. A web
+      // page could use it to open windows.
       if (rules.isOwn) session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
     }
     if (!frame.unreachableUrl) events.raise('navigated', { url, mainFrame: isMain, sameDocument: false });
@@ -84,14 +84,14 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     const { failedUrl } = document;
     if (failedUrl !== undefined) {
       if (name === 'DOMContentLoaded') reportFailure(await run(SHOWN_ERROR).catch(() => null), failedUrl, true);
-      // The browser's own page about a failed load is fit to be seen in place of one from outside.
+      // For a web page, the browser's error page is shown to the user.
       if (rules.isOwn) return;
     } else if (name === 'load') {
       loading = false;
       events.raise('load-finished', undefined);
     }
     if (name === 'firstContentfulPaint') showPaint();
-    // A page may have nothing to draw.
+    // The page may be empty.
     if (name === 'load') setTimeout(showPaint, EMPTY_PAGE_MS);
   });
 
@@ -118,25 +118,25 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
 
   session.on('Page.frameRequestedNavigation', async ({ frameId, url, disposition }) => {
     if (disposition !== 'newTab' && disposition !== 'newWindow') leaving ||= frameId === mainFrame;
-    // A link that was clicked with the middle button or with a key held down, or a script that pretends so.
-    else if (rules.isOwn || (await wasJustUsed(frameId).catch(() => false))) rules.newWindow(url);
+    // This is a link that was clicked with the middle button or a modifier key, or a script that simulates it.
+    else if (rules.isOwn || (await hadRecentInput(frameId).catch(() => false))) rules.newWindow(url);
   });
   session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
     if (frameId === mainFrame) leaving = false;
   });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
-    // The same question comes before a new document and before the window closes.
+    // The browser asks the same question before a new document and before the window closes.
     session.tell('Page.handleJavaScriptDialog', { accept: leaving || rules.allowClose() });
     leaving = false;
   });
 
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
 
-  /** Whether somebody has just clicked or typed there. Each click and key counts once. */
-  async function wasJustUsed(frameId: string): Promise<boolean> {
-    const expression = takeUseBefore(Date.now());
-    const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: MANNERS_WORLD });
+  /** Whether the user has just clicked or typed in a frame. Each click or key only counts once. */
+  async function hadRecentInput(frameId: string): Promise<boolean> {
+    const expression = takeInputBefore(Date.now());
+    const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: ISOLATED_WORLD });
     const question = { expression, contextId: world.executionContextId };
     return (await session.send('Runtime.evaluate', question)).result.value === true;
   }
@@ -146,7 +146,7 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       expression,
       awaitPromise: true,
       returnByValue: true,
-      // A file dialog opens only for a page that somebody uses.
+      // File dialogs require a user gesture.
       userGesture: rules.isOwn,
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
@@ -155,15 +155,15 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
 
   session.tell('Page.enable');
   followLifecycle().catch(() => {});
-  // Nobody reads what a page from outside writes, and it could write more than the client can take.
+  // The console of a web page is of no interest, and could flood the client.
   if (rules.isOwn)
     followConsole(session, (message) => {
-      // The browser minds that the window's first page goes unused.
+      // Ignore the browser's complaints about the unused first page.
       if (message.source !== rules.idlePage) events.raise('console', message);
     });
   session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 
-  /** Tells also what the document has gone through already, so that one must be known first. */
+  /** Enabling these events also replays earlier ones of the current document, which has to be known first. */
   async function followLifecycle() {
     if (rules.begunPage) {
       const { frameTree } = await session.send('Page.getFrameTree');

@@ -1,10 +1,10 @@
 import { open } from 'node:fs/promises';
 import type { Session } from '../devtools.ts';
 
-/** The pipe to the browser is slow with long messages. */
+/** Long messages from the browser are slow. */
 const PIECE_BYTES = 256 * 1024;
 
-/** Writes the page as a new PDF file, each sheet of the size that the page's own styles give it, without margins. */
+/** Saves the page as a new PDF file. The page's styles determine the size of each sheet, and there are no margins. */
 export async function printPage(session: Session, file: string): Promise<void> {
   const { stream: handle = '' } = await session.send('Page.printToPDF', {
     transferMode: 'ReturnAsStream',

@@ -1,6 +1,6 @@
 /**
- * A function of ours as the text of a page script. The function must use nothing from outside itself; what it
- * needs is passed as data, or as other such functions.
+ * Converts a function to the source of a page script. The function must not refer to anything outside. Its arguments
+ * can be data or other such functions.
  */
 export function pageScript<A extends unknown[]>(run: (...args: A) => void, ...args: A): string {
   return `(${run})(${args.map(sourceOf).join(', ')});`;

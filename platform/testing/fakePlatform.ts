@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import type { PushChannel, PushPayloads } from '../../contract/index.ts';
 import { matchingDisplay } from '../matchingDisplay.ts';
 import { createEvents, createSignal } from '../signal.ts';
+import { createTheme } from '../theme.ts';
 import type {
   DesktopWindow,
   Display,
@@ -17,15 +18,15 @@ import type {
   WindowOptions,
 } from '../types.ts';
 
-/** A desktop in memory: tests raise its events and read what the host did to it. */
+/** A desktop in memory. Tests can raise its events, and inspect what the host has done. */
 export interface FakePlatform extends Platform {
-  /** Every window ever made, the oldest first. */
+  /** All windows that were ever created, the oldest first. */
   readonly windows: FakeWindow[];
   readonly trays: FakeTray[];
   readonly shownNotices: Notice[];
-  /** Addresses and paths that were opened outside the client. */
+  /** Addresses and paths that were opened in other programs. */
   readonly opened: string[];
-  /** What the next dialogs answer; none left means that the user cancels. */
+  /** The results of the next dialogs. Without any, the user cancels. */
   readonly dialogAnswers: string[][];
   readonly askedDialogs: OpenDialog[];
   /** The text on the clipboard. */
@@ -37,7 +38,7 @@ export interface FakePlatform extends Platform {
   setDesktopDark(dark: boolean): void;
   resume(): void;
   unlock(): void;
-  /** The desktop draws larger or smaller, and so has these displays now. */
+  /** Simulates a change of the desktop's scale, after which it has these displays. */
   rescale: FakePlatform['setDisplays'];
   lose(reason: string): void;
 }
@@ -46,17 +47,17 @@ export interface FakeWindow extends DesktopWindow {
   readonly options: WindowOptions;
   backgroundColor: string | undefined;
   focused: boolean;
-  /** What was sent to the page, in order. */
+  /** Everything that was sent to the page, in order. */
   readonly sent: SentPush[];
-  /** Every address the window was told to load, and "reload" for each reload. */
+  /** The addresses that the window was told to load, and "reload" for each reload. */
   readonly loads: string[];
-  /** Answers `run`; by default with undefined. */
+  /** The result of `run`. Default: undefined. */
   page: (expression: string) => unknown;
 
   emit<E extends keyof WindowEvents>(event: E, ...payload: EventArguments<E>): void;
-  /** The page has loaded and painted, as it does by itself on a desktop. */
+  /** Simulates the load and the first paint of the page. */
   finishLoad(): void;
-  /** The user drags the window. */
+  /** Simulates the user dragging the window. */
   moveTo(place: Point): void;
 }
 export type SentPush = { [C in PushChannel]: { channel: C; payload: PushPayloads[C] } }[PushChannel];
@@ -68,19 +69,17 @@ export interface FakeTray extends Tray {
   tooltip: string;
   menu: MenuEntry[];
   click(): void;
-  /** Clicks the entry that is reached through these labels. */
+  /** Clicks an entry, given by the labels on the way to it. */
   choose(...labels: string[]): void;
 }
 
 export function createFakePlatform(): FakePlatform {
-  const themeChanged = createSignal();
   const resumed = createSignal();
   const unlocked = createSignal();
   const rescaled = createSignal();
   let lose = (_reason: string) => {};
   let displays: [Display, ...Display[]] = [toDisplay({ workArea: { x: 0, y: 0, width: 1920, height: 1080 } }, 0)];
-  let desktopDark = false;
-  let source: Platform['theme']['source'] = 'system';
+  let setDesktopDark = (_dark: boolean) => {};
 
   const platform: FakePlatform = {
     windows: [],
@@ -98,20 +97,9 @@ export function createFakePlatform(): FakePlatform {
       primary: () => displays[0],
       matching: (rect) => matchingDisplay(displays, rect),
     },
-    theme: {
-      get source() {
-        return source;
-      },
-      set source(next) {
-        const before = this.dark;
-        source = next;
-        if (this.dark !== before) themeChanged.raise();
-      },
-      get dark() {
-        return source === 'system' ? desktopDark : source === 'dark';
-      },
-      onChange: themeChanged.subscribe,
-    },
+    theme: createTheme((prefersDark) => {
+      setDesktopDark = prefersDark;
+    }),
     notices: { supported: true, show: async (notice) => void platform.shownNotices.push(notice) },
     dialogs: {
       openFiles: async (options) => answerDialog(options),
@@ -162,11 +150,7 @@ export function createFakePlatform(): FakePlatform {
     setDisplays(first, ...rest) {
       if (first) displays = [toDisplay(first, 0), ...rest.map((display, at) => toDisplay(display, at + 1))];
     },
-    setDesktopDark(dark) {
-      const before = platform.theme.dark;
-      desktopDark = dark;
-      if (platform.theme.dark !== before) themeChanged.raise();
-    },
+    setDesktopDark: (dark) => setDesktopDark(dark),
     resume: resumed.raise,
     unlock: unlocked.raise,
     rescale(...next) {
@@ -242,13 +226,12 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
 
     show() {
       setVisible(true);
-      window.focused = true;
+      window.focus();
     },
-    showWithoutFocus: () => setVisible(true),
     hide: () => setVisible(false),
     minimize: () => setMinimized(true),
-    restore: () => setMinimized(false),
     focus() {
+      setMinimized(false);
       window.focused = true;
     },
     async setBounds(bounds) {

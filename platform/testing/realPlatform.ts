@@ -10,16 +10,16 @@ import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
 
-/** The platform at work on a desktop that nobody sees. */
+/** The real platform on a virtual desktop. */
 export interface RealPlatform {
   readonly platform: Platform;
   readonly desktop: VirtualDesktop;
-  /** What the bridge asks of the host; a test puts in its own answers. */
+  /** Answers the bridge. Tests replace its functions. */
   readonly host: BridgeHost;
   readonly folder: string;
-  /** A page of its own with this content. */
+  /** Creates a page with this content, and returns its address. */
   page(content: string): string;
-  /** A window that has shown itself, in the middle of the screen unless the options say otherwise. */
+  /** Opens a window and waits until it is visible. By default, it is in the middle of the screen. */
   open(content: string, options?: Partial<WindowOptions>): Promise<DesktopWindow>;
   closeWindows(): void;
   close(): Promise<void>;
@@ -30,7 +30,7 @@ export const PLACE: Rect = { x: 400, y: 200, width: 500, height: 400 };
 export async function startRealPlatform(): Promise<RealPlatform> {
   const folder = mkdtempSync(join(tmpdir(), 'platform-'));
   const desktop = await startVirtualDesktop();
-  // The browser, the mouse and the keyboard find their display by the environment of this process.
+  // The browser and xdotool find their display through the environment of this process.
   Object.assign(process.env, desktop.env);
   const host: BridgeHost = {
     request: async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`)),
@@ -61,7 +61,7 @@ export async function startRealPlatform(): Promise<RealPlatform> {
       const window = platform.createWindow({ url: real.page(content), bounds: PLACE, frameless: true, ...options });
       windows.push(window);
       await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
-      // The display takes a moment to put it there.
+      // It takes a moment until the window is on the display.
       const title = options.title ?? `Page ${pages}`;
       while (window.visible && !(await placeOnScreen(title).catch(() => null))) await sleep(5);
       return window;
@@ -79,8 +79,8 @@ export async function startRealPlatform(): Promise<RealPlatform> {
 }
 
 /**
- * Where the display has the visible window of this title. The page may have another opinion: on a busy machine
- * the browser now and then forgets to tell it.
+ * The actual position of the visible window with this title. The page may have an outdated one, because on a busy
+ * machine the browser sometimes fails to update it.
  */
 export async function placeOnScreen(title: string): Promise<Rect> {
   const search = ['search', '--onlyvisible', '--name', `^${title}$`, 'getwindowgeometry', '--shell'];

@@ -2,10 +2,10 @@ import type { XEvent } from 'x11';
 import type { Clipboard } from '../types.ts';
 import { readProperty, type XConnection } from './connection.ts';
 
-/** Programs that hold the clipboard answer at once, or not at all. */
+/** The program that owns the clipboard answers immediately or not at all. */
 const ANSWER_MS = 1000;
 
-/** The display's clipboard, which can be read and emptied whatever window has the focus. */
+/** Reads and clears the X11 clipboard, regardless of the focus. */
 export function createClipboard(connection: XConnection): Clipboard {
   const { client, root, atoms } = connection;
   const { CLIPBOARD, CLIPBOARD_TEXT, TARGETS, ATOM, UTF8_STRING } = atoms;
@@ -15,7 +15,7 @@ export function createClipboard(connection: XConnection): Clipboard {
     if (event.name === 'SelectionRequest' && event.owner === ours) handOutNothing(event);
   });
 
-  /** Whoever asks for the clipboard gets an empty text. */
+  /** Answers every request for the clipboard with an empty text. */
   function handOutNothing({ requestor = 0, selection = 0, target = 0, property = 0, time = 0 }: XEvent): void {
     const place = property || target;
     if (target === TARGETS) client.ChangeProperty(0, requestor, place, ATOM, 32, [TARGETS, UTF8_STRING]);
@@ -40,7 +40,7 @@ export function createClipboard(connection: XConnection): Clipboard {
         client.DeleteProperty(ours, CLIPBOARD_TEXT);
         client.ConvertSelection(ours, CLIPBOARD, UTF8_STRING, CLIPBOARD_TEXT, 0);
       }),
-    // Left to nobody, a clipboard manager would put back what was there.
+    // The client has to own the clipboard, because a clipboard manager would otherwise restore the old content.
     clear: () => client.SetSelectionOwner(ours, CLIPBOARD, 0),
   };
 }

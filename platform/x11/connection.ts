@@ -1,7 +1,7 @@
 import x11, { type Composite, type Display, type XClient } from 'x11';
 import { PlatformError } from '../platformError.ts';
 
-/** Names that windows and the desktop agree on; fetched once, so that they are at hand without waiting. */
+/** The X11 atoms that the client uses. They are all fetched at the start. */
 const ATOM_NAMES = [
   '_GTK_WORKAREAS_D0',
   '_MOTIF_WM_HINTS',
@@ -39,14 +39,14 @@ export type AtomName = (typeof ATOM_NAMES)[number];
 export interface XConnection {
   readonly client: XClient;
   readonly root: number;
-  /** Resolves when the display has closed the connection; nothing can be shown any more then. */
+  /** Resolves when the display has closed the connection. */
   readonly ended: Promise<void>;
   readonly atoms: Readonly<Record<AtomName, number>>;
-  /** What the window manager understands. */
+  /** The features that the window manager supports. */
   readonly supported: ReadonlySet<number>;
-  /** Keeps what windows paint where nobody sees it; null when the display cannot. */
+  /** The extension that preserves the content of hidden windows; null if it is not supported. */
   readonly composite: Composite | null;
-  /** How many pixels of the screen one pixel of a page takes. */
+  /** The number of screen pixels per page pixel. */
   scale: number;
 }
 
@@ -56,7 +56,7 @@ export async function connectDisplay(): Promise<XConnection> {
   const name = process.env.DISPLAY;
   if (!name) throw new PlatformError('No display: DISPLAY is not set. Under Wayland, XWayland provides one.');
   const display = await answer<Display>((done) => {
-    // A window may vanish between two requests: such errors concern nobody.
+    // Ignore errors about windows that were closed in the meantime.
     x11.createClient({}, done).on('error', () => {});
   }).catch(() => {
     throw new PlatformError(`The display ${name} cannot be reached.`);
@@ -67,7 +67,7 @@ export async function connectDisplay(): Promise<XConnection> {
     ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
   );
   const atoms = Object.fromEntries(ATOM_NAMES.map((name, at) => [name, numbers[at]])) as Record<AtomName, number>;
-  // Every window listens.
+  // Every window adds a listener.
   client.setMaxListeners(0);
   const root = display.screen[0]?.root ?? 0;
   client.ChangeWindowAttributes(root, { eventMask: eventMask.structure | eventMask.substructure | eventMask.property });
@@ -79,7 +79,7 @@ export async function connectDisplay(): Promise<XConnection> {
     supported.clear();
     for (const name of names) supported.add(name);
   };
-  // A window manager may start later than the client, or be replaced.
+  // The window manager may start after the client, or be replaced.
   client.on('event', ({ wid, atom }) => wid === root && atom === atoms._NET_SUPPORTED && void readSupported());
   await Promise.all([
     readSupported(),
@@ -90,7 +90,7 @@ export async function connectDisplay(): Promise<XConnection> {
   return connection;
 }
 
-/** Tells when the desktop draws at another scale than the one that the connection goes by. */
+/** Reports changes of the desktop's scale. */
 export function followScale(connection: XConnection, changed: (scale: number) => void) {
   const { client, root, atoms } = connection;
   client.on('event', async ({ wid, atom }) => {
@@ -104,18 +104,18 @@ async function readScale(connection: XConnection): Promise<number> {
   return scaleOf((await readProperty(connection, connection.root, 'RESOURCE_MANAGER')).toString());
 }
 
-/** Desktops tell how large they draw by the dots per inch of their text, of which 96 are the ordinary size. */
-export function scaleOf(resources: string): number {
+/** Desktops store their scale as the resolution of text, where 96 dots per inch are normal size. */
+function scaleOf(resources: string): number {
   const dots = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96);
   return Math.max(1, Math.round((dots / 96) * 100) / 100);
 }
 
-/** The answer of one request. */
+/** Converts a request with a callback to a promise. */
 export function answer<T>(ask: (done: (error: Error | null, value: T) => void) => void): Promise<T> {
   return new Promise((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))));
 }
 
-/** A property's bytes; none when the window is gone or has no such property. */
+/** Reads a property as bytes; empty when the window or the property does not exist. */
 export async function readProperty({ client, atoms }: XConnection, window: number, name: AtomName): Promise<Buffer> {
   const empty = Buffer.alloc(0);
   return answer<{ data: Buffer }>((done) => client.GetProperty(0, window, atoms[name], 0, 0, 65536, done)).then(
@@ -124,7 +124,7 @@ export async function readProperty({ client, atoms }: XConnection, window: numbe
   );
 }
 
-/** The 32-bit numbers of a property. */
+/** Reads a property as a list of 32-bit numbers. */
 export async function readNumbers(connection: XConnection, window: number, name: AtomName): Promise<number[]> {
   const data = await readProperty(connection, window, name);
   return Array.from({ length: data.length >> 2 }, (_, at) => data.readInt32LE(at * 4));

@@ -1,8 +1,8 @@
 import type { Crtc, Geometry, RandR } from 'x11';
 import { matchingDisplay } from '../matchingDisplay.ts';
+import { pagePixels } from '../rects.ts';
 import type { Display, Displays, Rect } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
-import { pagePixels } from './pixels.ts';
 import { workAreas } from './workAreas.ts';
 
 const NOWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
@@ -12,7 +12,7 @@ interface Monitor {
   bounds: Rect;
 }
 
-/** The displays as they are now; a change of screens or panels is taken over as it happens. */
+/** Provides the current displays, and follows changes of monitors and panels. */
 export async function followDisplays(x: XConnection): Promise<Displays> {
   const { client, root, atoms } = x;
   const randr = await answer<RandR>((done) => client.require('randr', done)).catch(() => null);

@@ -2,18 +2,17 @@ import type { Rect } from '../types.ts';
 import { answer, eventMask, readProperty, type XConnection } from './connection.ts';
 
 /**
- * The browser maps every window as soon as it has made it. Ours must stay unseen until their first paint, so
- * each new one is moved at once into a window that nobody sees. There it loads and paints as usual, and what it has
- * painted comes out with it.
+ * Hides new windows until their first paint. The browser shows every window as soon as it is created, so each new one
+ * is immediately moved into an invisible parent window. There it loads and paints as usual.
  */
 export interface Parking {
-  /** The parked window that stands nearest to these bounds; waits for one when there is none. */
+  /** Takes the parked window with the most similar bounds, and waits for one if there is none. */
   claim(near: Rect): Promise<number>;
-  /** Takes one out of sight for good, also of programs that look for windows. */
+  /** Hides a window permanently, even from programs that list all windows. */
   bury(window: number): void;
 }
 
-/** What the browser calls its windows with pages. Its dialogs, such as one to choose a file, stay where they are. */
+/** The roles of browser windows with pages. Dialogs, such as the one to choose a file, are not parked. */
 const PAGE_ROLES = ['browser', 'pop-up'];
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
@@ -40,7 +39,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
   });
 
   void considerEarlier(root);
-  /** The browser may have been faster than this connection; then a window manager may have framed its window. */
+  /** The browser's first window may already exist, possibly inside the frame of a window manager. */
   async function considerEarlier(parent: number) {
     const { children } = await answer<{ children: number[] }>((done) => client.QueryTree(parent, done)).catch(() => ({
       children: [],
@@ -62,7 +61,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       readProperty(connection, window, 'WM_CLASS'),
       readProperty(connection, window, 'WM_WINDOW_ROLE'),
     ]);
-    // Without a class or a role it is too early to tell; some helpers of the browser never get a role.
+    // Wait until the window has a class and a role. Some of the browser's internal windows never get a role.
     if (name.length === 0 || !undecided.has(window)) return;
     const isOfBrowser = name.includes(windowClass);
     if (isOfBrowser && role.length === 0) return;

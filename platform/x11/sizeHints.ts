@@ -1,10 +1,10 @@
 import type { Rect, Size } from '../types.ts';
 
 const flag = { userPosition: 1, programSize: 8, minSize: 16, maxSize: 32, gravity: 512 };
-/** A place means the page itself, not the frame around it. */
+/** Positions refer to the page itself, not to the frame around it. */
 export const STATIC_GRAVITY = 10;
 
-/** What a window tells the window manager about its place and the sizes it can have. */
+/** The hints to the window manager about a window's position and possible sizes. */
 export function sizeHints(bounds: Rect, hasPlace: boolean, minSize: Size | undefined, fixedSize: boolean): Buffer {
   const least = fixedSize ? bounds : minSize;
   const hints = new Uint32Array(18);

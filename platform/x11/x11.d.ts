@@ -1,8 +1,8 @@
-/** The parts of the package `x11` that are used here. */
+/** The parts of the package `x11` that the client uses. */
 declare module 'x11' {
   export interface XEvent {
     name: string;
-    /** The window that the event is about; for configure and map events, the one that listens. */
+    /** The window that the event is about. For configure and map events, it is the one that selected the event. */
     wid: number;
     wid1?: number;
     parent?: number;

@@ -1,4 +1,4 @@
-/** What the network diagnostics measure. Nobody is told more than it takes to answer. */
+/** The measurements of the network diagnostics. They send no more data than necessary. */
 import { lookup } from 'node:dns/promises';
 import { request } from 'node:http';
 import { connect } from 'node:net';
@@ -8,7 +8,7 @@ const LOOKUP_TIMEOUT_MS = 10_000;
 const CONNECT_TIMEOUT_MS = 5000;
 const PLAIN_TIMEOUT_MS = 8000;
 
-/** Asks as every program of this computer does. */
+/** Looks a name up with the system's resolver. */
 export async function lookUp(name: string): Promise<{ ok: boolean; ms: number }> {
   const start = performance.now();
   const found = lookup(name, { all: true }).then(
@@ -19,7 +19,7 @@ export async function lookUp(name: string): Promise<{ ok: boolean; ms: number }>
   return { ok, ms: Math.round(performance.now() - start) };
 }
 
-/** The milliseconds until a connection stands; null when none does. */
+/** The time that it takes to connect, in milliseconds; null when that fails. */
 export function connectOnce(host: string, port: number): Promise<number | null> {
   return new Promise((resolve) => {
     let start = performance.now();
@@ -30,7 +30,7 @@ export function connectOnce(host: string, port: number): Promise<number | null> 
       resolve(ms);
     };
     const deadline = setTimeout(settle, CONNECT_TIMEOUT_MS, null);
-    // The name has been looked up by now, which is no part of the way there and back.
+    // The time for the lookup of the name does not count.
     socket.on('connectionAttempt', () => {
       start = performance.now();
     });
@@ -39,7 +39,7 @@ export function connectOnce(host: string, port: number): Promise<number | null> 
   });
 }
 
-/** The first answer to a request in clear text; whoever is on the way could have given it. */
+/** Returns the response to a plain HTTP request, which may come from somebody in between. */
 export function askPlainly(host: string, port = 80): Promise<{ status: number; location: string }> {
   return new Promise((resolve, reject) => {
     const signal = AbortSignal.timeout(PLAIN_TIMEOUT_MS);

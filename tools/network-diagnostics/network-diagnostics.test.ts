@@ -31,7 +31,7 @@ test.each([
   expect(offline ? 'offline' : `${link} ${family}`).toBe(expected);
 });
 
-test('a computer that the browser calls offline is', () => {
+test('a computer is offline if the browser says so', () => {
   expect(connectionResult({ eth0: [at('10.0.0.2')] }, false, true)).toEqual({ status: 'failed', offline: true });
 });
 
@@ -67,7 +67,7 @@ test.each([
   ['socks5 10.0.0.1:1080', { status: 'warning', server: '10.0.0.1:1080' }],
 ])('the way "%s"', (way, result) => expect(proxyResult(way)).toEqual(result));
 
-test('a secure connection has to be with the site itself', () => {
+test('a secure connection requires a trusted certificate', () => {
   const answer = (trusted: boolean) => ({ ok: true, report: { trusted, version: '' } }) as TlsAnswer;
   const site = 'site.example';
   expect(secureResult(answer(true), site)).toEqual({ status: 'passed', version: 'TLS', site });
@@ -79,7 +79,7 @@ describe('against servers', () => {
   const askServer = (server: string) =>
     NETWORK_TESTS.server({ server, site: '', vpn: false, isOnline: async () => true, findProxy: async () => '' });
 
-  test('the company answers, or does not', async () => {
+  test("the company's server can be reached, or not", async () => {
     const server = createServer();
     const port = await listen(server);
     const ms = expect.any(Number);
@@ -90,7 +90,7 @@ describe('against servers', () => {
     expect(await askServer('')).toEqual({ status: 'info', host: '' });
   });
 
-  test('a redirect is read and not followed', async () => {
+  test('a redirect is reported, not followed', async () => {
     const asked: (string | undefined)[] = [];
     const server = createWebServer(({ method, url }, response) => {
       asked.push(method, url);

@@ -1,10 +1,10 @@
-/** What the measurements of the network diagnostics mean. */
+/** Interprets the measurements of the network diagnostics. */
 import type { NetworkInterfaceInfo } from 'node:os';
 import type { NetworkTestResult, TlsAnswer } from '../../contract/index.ts';
 
 const WIRELESS = /wi-?fi|wlan|wireless|^wl/i;
 const WIRED = /ethernet|^eth\d|^en[ospx]|^em\d|^lan/i;
-/** They lead to this computer itself, or to what runs inside it. */
+/** Loopback interfaces, virtual machines and containers. */
 const IGNORED = /loopback|vethernet|virtualbox|vmware|hyper-v|docker|^veth|^br-|^virbr|^lo$/i;
 
 export function connectionResult(
@@ -39,7 +39,7 @@ export function lookupResult({ ok, ms }: { ok: boolean; ms: number }): NetworkTe
   return { status: ms > 500 ? 'warning' : 'passed', ms };
 }
 
-/** By the times of the connects that succeeded. */
+/** `times` only contains successful connections. */
 export function roundTripResult(times: readonly number[], site: string): NetworkTestResult {
   const sorted = times.toSorted((a, b) => a - b);
   const median = sorted[Math.floor(sorted.length / 2)];
@@ -55,7 +55,7 @@ export function secureResult(answer: TlsAnswer, site: string): NetworkTestResult
   return trusted ? { status: 'passed', version: version || 'TLS', site } : { status: 'failed', reached: true, site };
 }
 
-/** The site itself sends plain requests on to its secure address, and nowhere else. */
+/** The real site redirects plain requests to its own secure address. */
 export function plainTrafficResult(answer: { status: number; location: string }, site: string): NetworkTestResult {
   const { status, location } = answer;
   const redirectedTo = URL.canParse(location) ? new URL(location).hostname.toLowerCase() : '';
@@ -64,7 +64,7 @@ export function plainTrafficResult(answer: { status: number; location: string },
   return isUntouched ? { status: 'passed' } : { status: 'warning', redirectedTo };
 }
 
-/** By the browser's way to the site: its first choice counts. */
+/** Only the first entry of the browser's proxy list counts. */
 export function proxyResult(way: string): NetworkTestResult {
   const [first = ''] = way.split(';').map((entry) => entry.trim());
   if (first === '' || /^direct$/i.test(first)) return { status: 'passed' };

@@ -1,4 +1,4 @@
-/** The network diagnostics, test by test. They ask the reference site and the company's own server, and nobody else. */
+/** The tests of the network diagnostics. They only contact the reference site and the company's server. */
 import { randomUUID } from 'node:crypto';
 import { networkInterfaces } from 'node:os';
 import type { NetworkTestId, NetworkTestResult } from '../../contract/index.ts';
@@ -15,7 +15,7 @@ import {
 
 const ROUND_TRIPS = 5;
 
-/** What the tests are told of this computer. */
+/** What the tests need to know. */
 export interface Surroundings {
   /** The host name of the reference site. */
   site: string;
@@ -32,7 +32,7 @@ export const NETWORK_TESTS: Record<NetworkTestId, (around: Surroundings) => Prom
   lookups: async ({ site }) => lookupResult(await lookUp(site)),
 
   async honestAnswers({ site }) {
-    // The dot at the end keeps the company's own names out of it, which may answer for everything.
+    // The dot at the end prevents the company's search domains from being added, which may have wildcards.
     const { ok } = await lookUp(`orvex-check-${randomUUID().slice(0, 8)}.${site}.`);
     return { status: ok ? 'warning' : 'passed' };
   },

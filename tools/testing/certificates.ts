@@ -1,9 +1,9 @@
-/** Certificates for test servers: whatever is wrong with one, it can be made so. */
+/** Creates certificates for test servers, including invalid ones. */
 import { generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto';
 
 export interface TestCertificate {
   der: Buffer;
-  /** What a server of `node:tls` or `node:https` takes. */
+  /** The certificate in PEM format, as `node:tls` and `node:https` expect it. */
   cert: string;
   key: string;
   name: Buffer;
@@ -13,13 +13,13 @@ export interface TestCertificate {
 interface CertificateOptions {
   name?: string;
   organisation?: string;
-  /** The sites that it is good for. */
+  /** The host names that it is valid for. */
   sites?: string[];
-  /** In days from now. */
+  /** The number of days until it expires. */
   validFor?: number;
-  /** Object identifiers, as hexadecimal bytes. */
+  /** Object identifiers as hexadecimal strings. */
   policies?: string[];
-  /** Without one, it vouches for itself. */
+  /** Default: self-signed. */
   issuer?: TestCertificate;
   isAuthority?: boolean;
 }

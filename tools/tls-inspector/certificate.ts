@@ -1,4 +1,4 @@
-/** What a certificate says, in the words of the TLS inspector. */
+/** Describes certificates for the TLS inspector. */
 import { X509Certificate } from 'node:crypto';
 import type { DetailedPeerCertificate } from 'node:tls';
 import type { CertificateSummary } from '../../contract/index.ts';
@@ -18,7 +18,7 @@ const SIGNATURES: Record<string, string> = {
 };
 
 const OID_POLICIES = '2.5.29.32';
-/** How much of the owner was checked, by the policies of the CA/Browser Forum; the most thorough check counts. */
+/** How thoroughly the owner was checked, by the policies of the CA/Browser Forum, the strictest first. */
 const POLICIES: readonly [CertificateSummary['validation'], readonly string[]][] = [
   ['extended', ['2.23.140.1.1']],
   ['organisation', ['2.23.140.1.2.2', '2.23.140.1.2.3']],
@@ -43,10 +43,10 @@ export function describeCertificate(certificate: DetailedPeerCertificate): Certi
   };
 }
 
-/** An attribute that occurs more than once comes as a list. */
+/** Repeated attributes are a list. */
 const firstValue = (value: string | string[] | undefined): string => [value].flat()[0] ?? '';
 
-/** Node.js writes "DNS:a.example, IP Address:10.0.0.1", and quotes what would be misread. */
+/** Parses Node.js's format, "DNS:a.example, IP Address:10.0.0.1", in which ambiguous values are quoted. */
 export function dnsNames(alternativeNames = ''): string[] {
   const entries = alternativeNames.matchAll(/([^:,]+):("(?:[^"\\]|\\.)*"|[^,]*)(?:, |$)/g);
   return [...entries].flatMap(([, kind, value = '']) => {
@@ -69,7 +69,7 @@ function keyDescription(raw: Buffer): string {
 
 type DerFacts = Pick<CertificateSummary, 'signature' | 'validation' | 'selfSigned'>;
 
-/** What Node.js doesn't tell of a certificate. A part that can't be read says nothing. */
+/** Reads the details that Node.js does not provide. Invalid parts are ignored. */
 export function readDer(der: Buffer): DerFacts {
   const [signed] = children(readTlv(der)?.value);
   const parts = children(signed?.value);

@@ -1,13 +1,13 @@
-/** As much of the encoding of certificates (X.690) as it takes to find one's way in them. */
+/** A minimal parser for the encoding of certificates (DER, X.690). */
 
 export interface DerElement {
   tag: number;
-  /** With the tag and the length before it. */
+  /** Including its tag and length. */
   whole: Buffer;
   value: Buffer;
 }
 
-/** The element that begins at the offset; null when it is none, or goes on past the end. */
+/** The element at the offset; null if it is invalid or incomplete. */
 export function readTlv(bytes: Buffer, offset = 0): DerElement | null {
   const [tag, first] = bytes.subarray(offset, offset + 2);
   if (tag === undefined || first === undefined) return null;
@@ -18,7 +18,7 @@ export function readTlv(bytes: Buffer, offset = 0): DerElement | null {
   return end > bytes.length ? null : { tag, whole: bytes.subarray(offset, end), value: bytes.subarray(start, end) };
 }
 
-/** The elements that stand there one after another. */
+/** All elements in a sequence of bytes. */
 export function children(bytes: Buffer | undefined): DerElement[] {
   const found: DerElement[] = [];
   let offset = 0;
@@ -30,7 +30,7 @@ export function children(bytes: Buffer | undefined): DerElement[] {
   }
 }
 
-/** An object identifier's dotted form. */
+/** Converts an object identifier to its dotted form. */
 export function decodeOid(bytes: Uint8Array): string {
   const numbers: bigint[] = [];
   let number = 0n;
@@ -42,7 +42,7 @@ export function decodeOid(bytes: Uint8Array): string {
   }
   const [first, ...rest] = numbers;
   if (first === undefined) return '';
-  // The first two numbers are written as one.
+  // The first two numbers are encoded as one.
   const root = first < 80n ? first / 40n : 2n;
   return [root, first - root * 40n, ...rest].join('.');
 }

@@ -1,4 +1,4 @@
-/** One handshake with a site, to see its certificate. Nothing is asked of the site, and nothing told. */
+/** Connects to a site only to read its certificate, without sending a request. */
 import { constants } from 'node:crypto';
 import { isIP } from 'node:net';
 import { connect, createSecureContext, getCACertificates, type SecureContext, type TLSSocket } from 'node:tls';
@@ -23,7 +23,7 @@ export function inspectTls(host: string, port = 443): Promise<TlsAnswer> {
       port,
       servername: isIP(host) ? '' : host,
       rejectUnauthorized: false,
-      secureContext: openMinded(),
+      secureContext: permissiveContext(),
     });
     const settle = (answer: TlsAnswer) => {
       clearTimeout(deadline);
@@ -38,8 +38,8 @@ export function inspectTls(host: string, port = 443): Promise<TlsAnswer> {
 
 let context: SecureContext | undefined;
 
-/** Talks to servers that browsers have given up on: a connection that fails would not tell why. */
-function openMinded(): SecureContext {
+/** Accepts outdated protocols and ciphers, in order to report them instead of just failing. */
+function permissiveContext(): SecureContext {
   context ??= createSecureContext({
     ca: trustedAuthorities(),
     minVersion: 'TLSv1',
@@ -49,7 +49,7 @@ function openMinded(): SecureContext {
   return context;
 }
 
-/** With those that the company installed on this computer. */
+/** Includes the authorities that the company has installed on this computer. */
 function trustedAuthorities(): string[] | undefined {
   try {
     const system = getCACertificates('system');
@@ -68,7 +68,7 @@ function report(socket: TLSSocket, host: string, port: number): TlsAnswer {
   return { ok: true, report: { host, port, trusted, problem, version, chain } };
 }
 
-/** From the site's own certificate to the last one that vouches for it, which vouches for itself. */
+/** From the site's own certificate to the root. */
 function chainOf(socket: TLSSocket): CertificateSummary[] {
   const chain = new Map<string, CertificateSummary>();
   let next = socket.getPeerCertificate(true);

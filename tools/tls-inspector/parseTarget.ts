@@ -5,7 +5,7 @@ export interface TlsTarget {
 
 const MAX_LENGTH = 2048;
 
-/** The site that was typed, by its name or its address; null when it names none. */
+/** Parses the host name or address that the user has entered; null if it is invalid. */
 export function parseTarget(typed: string): TlsTarget | null {
   const text = typed.trim();
   const address = text.includes('://') ? text : `https://${text}`;

@@ -47,11 +47,11 @@ describe('a certificate', () => {
     expect(readDer(makeCertificate({ policies }).der)).toMatchObject({ validation, selfSigned: true });
   });
 
-  test('that is cut short or worse tells what can still be read', () => {
+  test('that is truncated or invalid is read as far as possible', () => {
     const { der } = makeCertificate({ policies: [POLICY.domain] });
     const nothing = { signature: '', validation: 'unknown', selfSigned: false };
     for (let length = 0; length < der.length; length += 1) expect(readDer(der.subarray(0, length))).toEqual(nothing);
-    // The identifier of the signature seems to be longer than its place.
+    // Makes the identifier of the signature longer than its parent element.
     der[der.indexOf('2a8648ce3d040302', 'hex') - 1] = 0x7f;
     expect(readDer(der)).toEqual({ signature: '', validation: 'domain', selfSigned: true });
   });
@@ -63,7 +63,7 @@ describe('a certificate', () => {
     ['698280808080808080808001', '2.25.2361183241434822606849'],
   ])('has the object identifier %s', (hex, dotted) => expect(decodeOid(Buffer.from(hex, 'hex'))).toBe(dotted));
 
-  test('cannot pass one kind of name off as another', () => {
+  test('cannot disguise other kinds of names as host names', () => {
     const written = 'DNS:A.example, IP Address:10.0.0.1, URI:"http://x, DNS:forged.example", DNS:"b, DNS:c", email:d@e';
     expect(dnsNames(written)).toEqual(['a.example', 'b, dns:c']);
   });
@@ -72,7 +72,7 @@ describe('a certificate', () => {
 describe('a handshake', () => {
   const folder = mkdtempSync(join(tmpdir(), 'authorities-'));
   const authority = makeCertificate({ name: 'Company Authority', isAuthority: true });
-  // As if the company had installed it on this computer.
+  // Simulates an authority that the company has installed.
   beforeAll(() => {
     writeFileSync(join(folder, 'authorities.pem'), authority.cert);
     vi.stubEnv('SSL_CERT_FILE', join(folder, 'authorities.pem'));
@@ -84,7 +84,7 @@ describe('a handshake', () => {
 
   const openSite = (options: TlsOptions) => listen(createTlsServer(options).on('tlsClientError', () => {}));
 
-  test('shows what vouches for the site, however old its TLS', async () => {
+  test('returns the certificate chain, even with outdated versions of TLS', async () => {
     const certificate = makeCertificate({
       name: 'Shop',
       organisation: 'Acme',
@@ -132,19 +132,19 @@ describe('a handshake', () => {
     });
   });
 
-  test('says why there was none', async () => {
+  test('reports why there is no certificate', async () => {
     const closed = createServer();
     const port = await listen(closed);
     await new Promise((resolve) => closed.close(resolve));
     const plain = await listen(createWebServer());
-    // A label may have 63 letters: such a name is looked up nowhere.
+    // Labels are limited to 63 characters, so this name cannot exist.
     const impossible = `${'a'.repeat(64)}.example`;
     const answers = [inspectTls('localhost', port), inspectTls('localhost', plain), inspectTls(impossible)];
     const failures = ['unreachable', 'noTLS', 'notFound'];
     expect(await Promise.all(answers)).toEqual(failures.map((failure) => ({ ok: false, failure })));
   });
 
-  test('does not wait for ever', async () => {
+  test('has a time limit', async () => {
     const silent = createServer((connection) => connection.on('error', () => {}).resume());
     const port = await listen(silent);
     vi.useFakeTimers({ toFake: ['setTimeout'] });

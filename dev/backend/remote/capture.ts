@@ -3,9 +3,10 @@ import type { Dial, Pipe } from '../world.ts';
 import type { Recording } from './fullHd.ts';
 
 const LONGEST_RECORDING = 150;
-const HOST_LISTENS_MS = 200;
+/** The host needs this time to open the socket of a session after it hears of it. */
+export const HOST_LISTENS_MS = 200;
 
-/** What has come of this computer's screen so far. */
+/** What the viewer has received of this computer's screen so far. */
 export interface CaptureReport {
   config: { w: number; h: number } | null;
   region: Record<string, unknown> | null;
@@ -19,13 +20,13 @@ export interface CaptureReport {
 
 export interface ViewingMac {
   readonly report: CaptureReport;
-  /** The first pictures, for showing them again. */
+  /** The first pictures, which can be played back. */
   readonly recording: Recording;
   askForKeyFrame(): void;
   stop(): void;
 }
 
-/** A Mac that looks at this computer's screen and takes every picture at once. */
+/** Simulates a Mac that views this computer's screen and acknowledges every picture immediately. */
 export function watchCapture(clock: Clock, dial: Dial, sessionId: string): ViewingMac {
   const name = `orvexScreenCapture-${sessionId}`;
   const report: CaptureReport = {

@@ -1,9 +1,9 @@
-/** The screen of a simulated computer: 160 by 90 cells of 8 pixels' width, each with a colour of the palette. */
+/** The screen of a simulated computer: 160 by 90 cells of 8 by 8 pixels, each in a colour of the palette. */
 export const COLUMNS = 160;
 export const ROWS = 90;
 export const CELL = 8;
 
-/** Cells by their place in the palette, row by row. */
+/** The palette index of each cell, row by row. */
 export type Cells = Uint8Array;
 
 const palette = {
@@ -26,7 +26,7 @@ export const COLOURS: readonly (readonly [number, number, number])[] = Object.va
   return [value >> 16, (value >> 8) & 255, value & 255];
 });
 
-/** Letters of 3 by 5 cells, a digit for each row. */
+/** Letters of 3 by 5 cells; each digit is the bit pattern of a row. */
 const LETTERS: Record<string, string> = {
   A: '25755',
   B: '65656',
@@ -125,7 +125,7 @@ export interface CellArea {
   height: number;
 }
 
-/** The smallest area outside which both screens are alike; null when they are alike. */
+/** The smallest area that contains all differences between both screens; null when there are none. */
 export function changedArea(before: Cells | null, after: Cells): CellArea | null {
   if (!before) return { x: 0, y: 0, width: COLUMNS, height: ROWS };
   let [left, top, right, bottom] = [COLUMNS, ROWS, -1, -1];

@@ -5,18 +5,18 @@ import type { SharedScreen } from './screen.ts';
 const [WIDTH, HEIGHT] = [1920, 1080];
 const FRAME_MS = 1000 / 30;
 
-/** Encoded pictures, the first of them a whole one. */
+/** Encoded pictures, starting with a key frame. */
 export type Recording = { key: boolean; data: Uint8Array }[];
 
 /**
- * A full-HD screen that changes everywhere, 30 times a second, for measuring. Each picture tells when it was sent: a
- * stream's by its time stamp, pixels by the first one's colour. Without a recording it sends pixels.
+ * For measuring: a full-HD screen that changes completely 30 times a second. Each picture contains the time at which it
+ * was sent: in the time stamp of the stream, or in the colour of the first pixel. Without a recording it sends pixels.
  */
 export function playFullHd(clock: Clock, pipe: Pipe, recording: Recording): SharedScreen {
   const pixels = new Uint8Array(WIDTH * HEIGHT * 4).fill(200);
   const began = clock.now();
   let sent = 0;
-  /** Where the recording begins anew. */
+  /** The number of the picture at which the recording last started over. */
   let start = 0;
   let cancel = () => {};
 

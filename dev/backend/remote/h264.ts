@@ -1,6 +1,6 @@
 /**
- * The least that H.264 needs: what changed goes as plain samples, everything else stays as it was. Any decoder reads
- * it, and a whole picture can be made at any time.
+ * A minimal H.264 encoder: changed blocks are sent as raw samples, all others are skipped. Any decoder can read it, and
+ * a key frame can be made at any time.
  */
 import { CELL, type Cells, COLOURS, COLUMNS, ROWS } from './cells.ts';
 
@@ -9,12 +9,12 @@ export const CODEC = 'avc1.42C01F';
 
 const PLAIN_SAMPLES = 25;
 const SAMPLES = 384;
-/** Cells along each side of a block. */
+/** The number of cells along each side of a macroblock. */
 const BLOCK = 16 / CELL;
 const BLOCKS_ACROSS = COLUMNS / BLOCK;
 const BLOCKS_DOWN = ROWS / BLOCK;
 
-/** A block's samples lie between 16 and 240, so they never look like the start of a unit. */
+/** Samples lie between 16 and 240, so they can never look like a start code. */
 const SAMPLES_OF_COLOUR = COLOURS.map(([red, green, blue]) => [
   Math.round(16 + (65.7 * red + 129.1 * green + 25.1 * blue) / 256),
   Math.round(128 + (-37.9 * red - 74.5 * green + 112.4 * blue) / 256),
@@ -36,7 +36,7 @@ class BitWriter {
     for (let at = bits - 1; at >= 0; at -= 1) this.bit((value >> at) & 1);
     return this;
   }
-  /** The code whose length grows with the value. */
+  /** Exponential-Golomb codes. */
   code(...values: number[]): this {
     for (const value of values) {
       const bits = 32 - Math.clz32(value + 1);
@@ -50,7 +50,7 @@ class BitWriter {
     this.#length += SAMPLES;
     return this;
   }
-  /** The unit with its start code; a byte keeps what looks like a second one apart. */
+  /** The unit with its start code; a byte is inserted wherever the content would look like another one. */
   unit(type: number): Uint8Array {
     this.bit(1);
     const unit = new Uint8Array(5 + this.#length * 1.5);
@@ -74,7 +74,7 @@ const PICTURE = 0x68;
 const WHOLE = 0x65;
 const CHANGES = 0x61;
 
-/** Makes a stream of one screen. */
+/** Encodes the pictures of one screen. */
 export function createStream() {
   let before: Cells | null = null;
   let frame = 0;
@@ -89,7 +89,7 @@ export function createStream() {
   };
 }
 
-/** Pictures come in the order in which they are shown, each made from the one before it. */
+/** The sequence parameters: pictures are sent in display order, and each refers only to the previous one. */
 const sequence = () =>
   new BitWriter()
     .number(0x42c01f, 24)
@@ -104,7 +104,7 @@ const picture = () =>
 
 function startSlice(isDelta: boolean, frame: number): BitWriter {
   const slice = new BitWriter().code(0, isDelta ? 5 : 7, 0).number(frame, 4);
-  // What a whole picture has: its own number, and two marks. What changes have: three other marks.
+  // A key frame has an id and two flags here, any other picture three flags.
   if (isDelta) slice.number(0, 3);
   else slice.code(0).number(0, 2);
   return slice.code(0, 1);

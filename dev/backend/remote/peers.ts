@@ -1,9 +1,9 @@
 import type { RdpPeer } from '../../../contract/endpoints/remoteSessions.ts';
 
-/** A colleague's computer, and what happens there when it is asked for a session. */
+/** A colleague's computer, and how it responds to a request for a session. */
 export interface Peer extends RdpPeer {
   answers: 'accepts' | 'declines' | 'nothing';
-  /** Opens it without anybody there. */
+  /** Allows unattended access. */
   accessCode?: string;
 }
 

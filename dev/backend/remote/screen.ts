@@ -10,13 +10,13 @@ const CHOOSING_MS = 1500;
 const RELEASE = 0x8000;
 const BUTTONS = 0x7000;
 
-/** What a colleague's computer does in a session: it shows its screen, and lets itself be steered. */
+/** A colleague's computer during a session: it sends its screen and reacts to input. */
 export interface SharedScreen {
   steer(event: RdpInputEvent): void;
   stop(): void;
 }
 
-/** A Mac sends a stream, after its user has chosen the screen; every other computer sends what changed as pixels. */
+/** A Mac sends an H.264 stream once its user has chosen the screen; other computers send the changed pixels. */
 export function shareScreen(clock: Clock, pipe: Pipe, { platform, display_name: name = '' }: Peer): SharedScreen {
   const isMac = platform === 'macos';
   const encode = createStream();
@@ -35,7 +35,7 @@ export function shareScreen(clock: Clock, pipe: Pipe, { platform, display_name: 
   }
 
   function tick(): void {
-    // A host that is behind gets the next picture instead.
+    // When the host is still busy with the previous picture, this one is skipped.
     if (!pipe.busy) {
       const cells = drawScreen({ seconds: (clock.now() - began) / 1000, pointer, typed, name });
       if (isMac) sendStream(cells);

@@ -1,11 +1,11 @@
-/** A command line that answers what is typed into it. */
+/** A simulated command line. */
 export interface Shell {
   type(input: string): void;
   resize(columns: number, rows: number): void;
 }
 
 const PROMPT = '\x1b[32mana@remote\x1b[0m:\x1b[34m~\x1b[0m$ ';
-/** Arrows and the like, which this shell does not know. */
+/** Escape sequences, such as those of the arrow keys, which this shell ignores. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with one
 const SEQUENCES = /\x1b\[[\d;?]*[A-Za-z~]/g;
 const FILES = ['\x1b[34mDocuments\x1b[0m', 'notes.txt', 'report-2025.pdf'];
@@ -19,7 +19,7 @@ export function createShell(write: (output: string) => void, exit: (code: number
     echo: (words) => words,
     size: () => size,
     colours: () => Array.from({ length: 16 }, (_, at) => `\x1b[38;5;${at}m■■\x1b[0m`).join(' '),
-    /** More than any window can show at once. */
+    /** Prints more than a window can show at once. */
     flood: (words) => Array.from({ length: Number(words) || 10_000 }, (_, at) => `line ${at + 1}`).join('\r\n'),
     clear: () => '\x1b[2J\x1b[H',
   };

@@ -34,7 +34,7 @@ const receive = (...messages: BackendRecord[]) => {
   for (const message of messages) access.receiveZivraPolicy(message);
 };
 
-test('one "off" is asked back, and only a second one soon after takes the assistant away', () => {
+test('an "off" has to be confirmed by a second one before the assistant is disabled', () => {
   receive(ON);
   const told = services.broadcasts.length;
   receive(OFF);
@@ -55,7 +55,7 @@ test('one "off" is asked back, and only a second one soon after takes the assist
   expect(closeWidgetWindow).toHaveBeenCalledExactlyOnceWith('zivra', { forget: true });
 });
 
-test('the stored answer stands in until the server answers, and no longer', () => {
+test('the stored policy only applies until the server answers', () => {
   receive(STORED);
   expect(shown().enabled).toBe(true);
   receive(OFF);
@@ -76,7 +76,7 @@ test.each([
   expect(closeWidgetWindow).not.toHaveBeenCalled();
 });
 
-test('an answer that does not come ends the access until there is one', () => {
+test('without an answer, access is suspended', () => {
   access.onReportActiveAccount(ANA);
   receive(STORED);
   vi.advanceTimersByTime(14_999);
@@ -98,7 +98,7 @@ test('an answer that does not come ends the access until there is one', () => {
   expect(shown().status).toBe('unanswered');
 });
 
-test('another account is checked anew, the same one is not', () => {
+test('access is only checked again if the account changes', () => {
   expect(shown()).toMatchObject({ accountKnown: false, accountKey: '' });
   access.onReportActiveAccount({ email: '', company: '' });
   expect(services.broadcasts.at(-1)?.payload).toMatchObject({ accountKnown: true, accountKey: '' });
@@ -115,7 +115,7 @@ test('another account is checked anew, the same one is not', () => {
   expect(shown().status).toBe('denied');
 });
 
-test('a block shows until its time has passed; neither token nor server ever do', () => {
+test('a block is reported until it ends, but the token and the server never are', () => {
   const resets = new Date(Date.now() + 60_000).toISOString();
   receive({ ...ON, blocked: { code: 'token_budget_exceeded', resets_at: resets } });
   expect(shown().blocked).toEqual({ code: 'token_budget_exceeded', resetsAt: resets });

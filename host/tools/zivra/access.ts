@@ -4,20 +4,20 @@ import { recordOf, textOf } from '../../fields.ts';
 import type { PageHandlers, Services } from '../../services.ts';
 import { readZivraPolicy, type ZivraBlock, type ZivraPolicy, zivraBlockNow, zivraPolicyUsable } from './policy.ts';
 
-/** How long an answer may take once the company's server was asked. */
-export const ZIVRA_ANSWER_WAIT_MS = 15_000;
-/** How long the backend may need to find the server again. */
-export const ZIVRA_LINK_DOWN_WAIT_MS = 120_000;
+/** How long the company's server may take to answer. */
+const ZIVRA_ANSWER_WAIT_MS = 15_000;
+/** How long the backend may take to reconnect to the server. */
+const ZIVRA_LINK_DOWN_WAIT_MS = 120_000;
 /** A second "off" within this time confirms the first. */
-export const ZIVRA_DISABLE_CONFIRM_WINDOW_MS = 30_000;
+const ZIVRA_DISABLE_CONFIRM_WINDOW_MS = 30_000;
 
 const ZIVRA_WIDGET_ID = 'zivra';
 
 export type ZivraAccess = ReturnType<typeof createZivraAccess>;
 
 /**
- * Whether the assistant may be used, as the company's server decides it for the active account. She is off until it
- * has said yes. Once granted, one "off" is not enough to take her away: the server is asked again.
+ * Whether the assistant may be used, which the company's server decides for the active account. She is off until the
+ * server has allowed it. After that, a single "off" is not enough to disable her: the server is asked again first.
  */
 export function createZivraAccess(
   { backend, broadcastToRenderer, log }: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
@@ -26,7 +26,7 @@ export function createZivraAccess(
   let status: ZivraStatus = 'checking';
   let policy: ZivraPolicy | null = null;
   let block: ZivraBlock = null;
-  /** The server itself has answered for this account, not only the copy of its last answer. */
+  /** Whether the server itself has answered for this account, rather than the stored copy of its last answer. */
   let heard = false;
   let accountKey = '';
   let accountReported = false;
@@ -60,7 +60,7 @@ export function createZivraAccess(
 
   // ---- Waiting for an answer ----
 
-  /** Asking again buys no time: the earlier deadline stands. */
+  /** Asking again does not extend the time: the earlier deadline applies. */
   function awaitZivraAnswer(milliseconds: number): void {
     const deadline = Date.now() + milliseconds;
     if (wait && wait.deadline <= deadline) return;
@@ -77,7 +77,7 @@ export function createZivraAccess(
     wait = null;
     if (!isGranted() && status !== 'checking') return;
     log.devLog(`The assistant's access: ${status} -> unanswered`);
-    // Policy and window stay for the answer that may still come.
+    // Policy and window are kept, because the answer may still arrive.
     status = 'unanswered';
     disableArmedAt = 0;
     broadcastZivraAccess();
@@ -100,7 +100,7 @@ export function createZivraAccess(
     const isOn = message.enabled === true;
     const received = readZivraPolicy(message);
     if (message.source === 'store') {
-      // Stands in only until the server answers, and never brings back what the server took.
+      // The stored policy only applies until the server answers, and never restores what the server has revoked.
       if (status === 'checking' && isOn && zivraPolicyUsable(received)) become('granted', received);
       return;
     }
@@ -112,7 +112,7 @@ export function createZivraAccess(
     else become('not_set_up', null);
   }
 
-  /** The server said "off". What was granted by its stored answer alone goes at once. */
+  /** The server said "off". If access was only based on the stored policy, it ends immediately. */
   function disableZivra(reason: 'denied' | 'not_set_up', isFirstAnswer = false): void {
     const now = Date.now();
     const isConfirmed = isFirstAnswer || now - disableArmedAt <= ZIVRA_DISABLE_CONFIRM_WINDOW_MS;
@@ -125,7 +125,7 @@ export function createZivraAccess(
     become(reason, null);
   }
 
-  /** The server refused a question, and gave the reason. */
+  /** The server refused a question for a reason that also applies to further ones. */
   function blockZivra(reason: ZivraBlock): void {
     if (!isGranted()) return;
     block = reason;
@@ -165,7 +165,7 @@ export function createZivraAccess(
     get status() {
       return status;
     },
-    /** With its token: for the requests to the company's server alone. */
+    /** Contains the token, so it is only for requests to the company's server. */
     get policy() {
       return policy;
     },
@@ -180,7 +180,7 @@ export function createZivraAccess(
   };
 }
 
-/** The pages form the same key, by which they keep the account's conversations apart. */
+/** The pages derive the same key, to keep the conversations of different accounts apart. */
 function accountKeyOf(account: unknown): string {
   const { email, company } = recordOf(account) ?? {};
   const parts = [email, company].map((part) => textOf(part).trim().toLowerCase());

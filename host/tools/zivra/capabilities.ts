@@ -5,7 +5,7 @@ import { recordOf, textOf } from '../../fields.ts';
 import type { PageHandlers, Services } from '../../services.ts';
 import type { ZivraAccess } from './access.ts';
 
-/** Tools that show what an action changes. One where somebody may be typing is never loaded anew. */
+/** Tools to reload after an action. It never includes tools in which the user may be typing. */
 const ZIVRA_AFFECTED_WIDGETS = new Map<string, ToolId[]>([
   ['protection.category_enable', ['protection-rules']],
   ['protection.category_disable', ['protection-rules']],
@@ -18,7 +18,7 @@ const ZIVRA_AFFECTED_WIDGETS = new Map<string, ToolId[]>([
   ['scan.cancel', ['pc-scan']],
 ]);
 
-/** Has the backend do what the assistant proposed and the user confirmed. */
+/** Runs the actions that the assistant proposed and the user confirmed. */
 export function createZivraCapabilities(
   { backend, log }: Pick<Services, 'backend' | 'log'>,
   access: Pick<ZivraAccess, 'status'>,

@@ -36,7 +36,7 @@ afterEach(() => void vi.useRealTimers());
 const refusal = (status: number, code?: string) =>
   new Response(code && JSON.stringify({ detail: { code } }), { status });
 
-test('a question goes to the company with the token in its header only', async () => {
+test('a question is sent to the company, with the token only in its header', async () => {
   send.mockResolvedValue(new Response('event: message\ndata: {"text":"Hi"}\n\n'));
   expect(await ask()).toEqual({ ok: true, events: [{ event: 'message', data: { text: 'Hi' } }] });
   const [address, { headers, body } = {}] = send.mock.calls[0] ?? [];
@@ -56,14 +56,14 @@ test.each([
   ['a model that was withdrawn', refusal(403, 'model_not_allowed'), 'model_not_allowed', 0],
   ['a refusal without one', refusal(403), 'request_failed', 0],
   ['a server that fails', refusal(500, 'rate_limited'), 'request_failed', 0],
-])('%s is told by its code', async (_name, response, code, refreshes) => {
+])('%s is reported by its code', async (_name, response, code, refreshes) => {
   send.mockResolvedValue(response);
   expect(await ask()).toEqual({ ok: false, code });
   expect(services.requests).toHaveLength(refreshes);
   expect(access.status).toBe('granted');
 });
 
-test('a second refused access takes the assistant away, but not from an account chosen meanwhile', async () => {
+test('a second refusal disables the assistant, unless the user has switched accounts', async () => {
   send.mockImplementation(async () => refusal(403, 'access_disabled'));
   await ask();
   const late = ask();
@@ -78,13 +78,13 @@ test('a second refused access takes the assistant away, but not from an account 
   expect(send).toHaveBeenCalledTimes(4);
 });
 
-test('an answer that refuses all further questions blocks the assistant', async () => {
+test('the assistant is blocked if the server refuses all further questions', async () => {
   send.mockResolvedValue(new Response('event: error\ndata: {"code":"zivra_paused"}\n\n'));
   expect(await ask()).toMatchObject({ ok: true });
   expect(services.broadcasts).toMatchObject([{ payload: { blocked: { code: 'zivra_paused' } } }]);
 });
 
-test('neither silence nor failure lasts, and no log names the token', async () => {
+test('timeouts and errors are reported, and the token is never logged', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   send.mockImplementation((_address, { signal } = {}) => {
     return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
@@ -93,7 +93,7 @@ test('neither silence nor failure lasts, and no log names the token', async () =
   vi.advanceTimersByTime(120_000);
   expect(await silent).toEqual({ ok: false, code: 'timeout' });
 
-  // Such a token cannot be sent: the engine's own error quotes the header.
+  // Such a token cannot be sent, and the resulting error message quotes the header.
   access.receiveZivraPolicy({ ...POLICY, token: 'bearer-token\nbroken' });
   send.mockImplementation(async (address, options) => new Response(new Request(address, options).url));
   expect(await ask()).toEqual({ ok: false, code: 'unreachable' });
@@ -105,7 +105,7 @@ test.each([
   ['LF', '\n'],
   ['CR LF', '\r\n'],
   ['CR', '\r'],
-])('events are read with line ends of %s, and broken ones left out', (_name, end) => {
+])('events with line endings of %s are parsed, except for invalid ones', (_name, end) => {
   const frames = [
     [': a comment', 'event: message', 'data: {"text":"a\\r\\nb"}', 'data: "more"'],
     ['event: message', 'data: {"text":'],
@@ -118,7 +118,7 @@ test.each([
   ]);
 });
 
-test('a confirmed action reloads the tools that show what it changed', async () => {
+test('a successful action reloads the affected tools', async () => {
   const { createWindow } = createFakePlatform();
   const windows = ['pc-scan', 'password-vault'].map((id) => ({ id, window: createWindow({} as never) }));
   const reloads = windows.map(({ window }) => vi.spyOn(window, 'reload'));

@@ -5,13 +5,13 @@ import type { PageHandlers, Services } from '../../services.ts';
 import type { ZivraAccess } from './access.ts';
 import { zivraBlockFrom } from './policy.ts';
 
-export const ZIVRA_CHAT_TIMEOUT_MS = 120_000;
-/** Refusals that hold for every further question too. */
+const ZIVRA_CHAT_TIMEOUT_MS = 120_000;
+/** Refusals that also apply to further questions. */
 const ZIVRA_BLOCKING_CODES = ['token_budget_exceeded', 'zivra_paused'];
 
 const failed = (code: string): ZivraChatReply => ({ ok: false, code });
 
-/** Brings the pages' questions to the company's server. Its address and the token are known here alone. */
+/** Sends the pages' questions to the company's server. The pages never learn its address or the token. */
 export function createZivraChat({ log }: Pick<Services, 'log'>, access: ZivraAccess, send: typeof fetch = fetch) {
   async function zivraChat(request: unknown): Promise<ZivraChatReply> {
     const { policy, status, accountKey } = access;
@@ -36,14 +36,14 @@ export function createZivraChat({ log }: Pick<Services, 'log'>, access: ZivraAcc
         signal: deadline.signal,
       });
       const body = await response.text();
-      // What the server says of an account that is no longer the active one changes nothing for the one that is.
+      // The user may have switched accounts in the meantime; a refusal then does not affect the new one.
       const isForActiveAccount = accountKey === access.accountKey;
       if (!response.ok) return refused(response.status, body, isForActiveAccount);
       const events = parseZivraSse(body);
       if (isForActiveAccount) noteZivraRefusal(events);
       return { ok: true, events };
     } catch (error) {
-      log.devError("The assistant's server could not be asked:", failureName(error));
+      log.devError("Could not reach the assistant's server:", failureName(error));
       return failed(deadline.signal.aborted ? 'timeout' : 'unreachable');
     } finally {
       clearTimeout(timer);
@@ -54,7 +54,7 @@ export function createZivraChat({ log }: Pick<Services, 'log'>, access: ZivraAcc
     if (status !== 401 && status !== 403) return failed('request_failed');
     const code = refusalCode(body);
     if (status === 401) {
-      // The token has aged out.
+      // The token has expired.
       if (isForActiveAccount) access.requestZivraPolicyRefresh();
       return failed(code || 'invalid_token');
     }
@@ -83,7 +83,7 @@ function refusalCode(body: string): string {
   }
 }
 
-/** Never the message: that of a header that cannot be sent quotes the token. */
+/** Never logs the message, because that of an invalid header quotes the token. */
 function failureName(error: unknown): string {
   const { name, cause } = error as Error;
   return textOf(recordOf(cause)?.code) || name;

@@ -1,7 +1,7 @@
 import type { ZivraAccessState, ZivraConnection, ZivraModel } from '../../../contract/index.ts';
 import { recordOf, textOf } from '../../fields.ts';
 
-/** What the company's server allows the assistant. The token stays in the host. */
+/** The assistant's policy from the company's server. The token never leaves the host. */
 export interface ZivraPolicy {
   token: string;
   server: string;
@@ -12,7 +12,7 @@ export interface ZivraPolicy {
   blocked: ZivraBlock;
 }
 
-/** Why the assistant is there but takes no questions. */
+/** Why the assistant is available but takes no questions. */
 export type ZivraBlock = ZivraAccessState['blocked'];
 
 export const readZivraPolicy = (message: Record<string, unknown>): ZivraPolicy => ({
@@ -41,6 +41,6 @@ export function zivraBlockFrom(value: unknown): ZivraBlock {
   return code ? { code: textOf(code), resetsAt: textOf(resetsAt) } : null;
 }
 
-/** A block whose end cannot be read stands until the server lifts it. */
+/** Without a valid end, a block applies until the server lifts it. */
 export const zivraBlockNow = (block: ZivraBlock, now: number): ZivraBlock =>
   block && Date.parse(block.resetsAt) <= now ? null : block;

@@ -1,4 +1,4 @@
-export type LanguageCode = 'en' | 'zh' | 'hi' | 'es' | 'fr' | 'de' | 'ar' | 'bn' | 'pt';
+type LanguageCode = 'en' | 'zh' | 'hi' | 'es' | 'fr' | 'de' | 'ar' | 'bn' | 'pt';
 
 export interface SupportedLanguage {
   code: LanguageCode;

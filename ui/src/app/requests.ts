@@ -10,7 +10,7 @@ import {
 } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
-export interface EndpointOptions {
+interface EndpointOptions {
   method?: string;
   headers?: Record<string, string>;
   query?: Record<string, string>;
@@ -58,7 +58,7 @@ export async function fetchEndpointResponse<E extends Endpoint>(
 /** The decoded body; throws the backend's own words when the answer is a failure. */
 export async function fetchEndpoint<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<unknown> {
   const response = await fetchEndpointResponse(endpoint, ...sent);
-  if (response.ok !== true) throw new Error(failureText(response.body));
+  if (response.ok !== true) throw new Error(refusalText(response.body, t('common.requestFailed')));
   return response.body;
 }
 
@@ -67,10 +67,11 @@ export async function fetchEndpointRecord<E extends Endpoint>(endpoint: E, ...se
   return (asRecord(await fetchEndpoint(endpoint, ...sent)) ?? {}) as AnswerTo<E>;
 }
 
-function failureText(body: unknown): string {
-  if (typeof body === 'string') return body;
+/** The backend's own words in the body of a failed answer. `silent` stands for a record without any. */
+export function refusalText(body: unknown, silent = ''): string {
+  if (typeof body === 'string') return body.trim();
   const { error, message } = asRecord(body) ?? {};
-  return String(error || message || t('common.requestFailed'));
+  return String(error || message || silent).trim();
 }
 
 export interface EndpointResult {

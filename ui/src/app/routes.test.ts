@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountGateActive, gatePage, resolveAccountPresence } from './accountGate.ts';
 import { readAppFeatures } from './features.ts';
-import { KNOWN_PAGES, navPageFor, parseRoute, terminalIdFromHash } from './routes.ts';
+import { KNOWN_PAGES, navPageFor, parseRoute } from './routes.ts';
 
 test.each([
   ['', '#/boot', 'home'],
@@ -27,11 +27,6 @@ test('pages outside the navigation bar highlight where they belong', () => {
     'security',
   ]);
   expect(navPageFor('notifications', 'files')).toBe('home');
-});
-
-test('a terminal window names its session', () => {
-  expect(terminalIdFromHash('#/term/a%2Fb?x')).toBe('a/b');
-  expect(terminalIdFromHash('#/rdp/a')).toBe('');
 });
 
 test('the gate goes by the best that is known of the accounts', () => {

@@ -25,17 +25,6 @@ export type PageKey = (typeof KNOWN_PAGES)[number];
 export const DEFAULT_PAGE = 'home';
 export const NETWORK_PAGE = 'network';
 
-/** The choice of profile and identity before any start-up data has been loaded. */
-export const EMPTY_BOOTSTRAP_SELECTION = {
-  queryAction: 'none' as const,
-  queryProfiles: [],
-  selectedProfile: null,
-  selectedIdentity: null,
-  effectiveEditEmail: '',
-  selectionSource: 'none' as const,
-  connection: { status: 'DISCONNECTED', matchedLog: null, matchedCount: 0, hasAnyLogs: false },
-};
-
 export const normalizePage = (page: unknown): PageKey => KNOWN_PAGES.find((known) => known === page) ?? DEFAULT_PAGE;
 
 export const isNavPage = (page: unknown): page is NavPage => NAV_ITEMS.some((item) => item.key === page);
@@ -62,9 +51,4 @@ export function parseRoute(hash: string): { route: Route; page: PageKey } {
 export function navigateTo(route: Route, page: string = DEFAULT_PAGE): void {
   const target = route === ROUTES.APP ? `${ROUTES.APP}/${normalizePage(page)}` : route;
   if (window.location.hash !== target) window.location.hash = target;
-}
-
-/** The session of a terminal window; empty in any other window. */
-export function terminalIdFromHash(hash: string): string {
-  return decodeURIComponent(/^#\/term\/([^/?#]*)/.exec(hash)?.[1] ?? '');
 }

@@ -1,6 +1,6 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SuccessIcon } from '../kit/icons.ts';
+import { useExpiry } from '../kit/useExpiry.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import './accounts.css';
@@ -12,11 +12,7 @@ export function AccountNotice() {
   const { t } = useTranslation();
   const { accountNotice } = useRoot();
   const notice = useStore(accountNotice);
-  useEffect(() => {
-    if (!notice) return;
-    const timer = setTimeout(() => accountNotice.setState(''), NOTICE_MS);
-    return () => clearTimeout(timer);
-  }, [notice, accountNotice]);
+  useExpiry(notice, NOTICE_MS, () => accountNotice.setState(''));
   if (notice !== 'added' && notice !== 'removed') return null;
   return (
     <p className="accounts-notice" role="status">

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../kit/dialog/qrDialog.css';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { type EnrolmentQrState, QR_ERROR, type QrDeletion } from './enrolmentQr.ts';
@@ -31,7 +31,7 @@ function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
     setError('');
     const result = await enrolmentQr
       .handleDeleteQr(account)
-      .catch((thrown): QrDeletion => ({ ok: false, error: errorText(thrown) }));
+      .catch((thrown): QrDeletion => ({ ok: false, error: shownError(thrown) }));
     if (result.ok) return;
     setError(result.error || t('accountGate.totpQr.deleteFailed'));
     setStep('confirming');

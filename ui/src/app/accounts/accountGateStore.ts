@@ -2,7 +2,7 @@
 import { createStore, useStore } from '../store.ts';
 import type { AccountForm } from './accounts.ts';
 
-export interface AccountGateState {
+interface AccountGateState {
   /** The view that the user chose; null leaves it to the list of accounts. */
   mode: 'select' | 'register' | null;
   /** The user asked for the form: it stays, whatever accounts arrive meanwhile. */

@@ -1,5 +1,4 @@
 /** The enrolled accounts: reading them, trying again until they can be read, and switching between them. */
-
 import { t } from 'i18next';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';

@@ -1,8 +1,8 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
 import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
-import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { plainText } from '../plainText.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 
 export interface AccountRecord {
   id: string;
@@ -40,9 +40,7 @@ export const shownGateway = (account: AccountRecord | null): string => {
   return gateways.includes(activeGateway) ? activeGateway : (gateways[0] ?? '');
 };
 
-export const trimText = (value: unknown): string => String(value ?? '').trim();
-
-export const companySlug = (name: unknown): string => trimText(name).replace(/\s+/g, '-').toLowerCase();
+export const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
 
 /** An account as the backend or an older record may spell it. */
 export interface AccountIdentity {
@@ -60,25 +58,25 @@ export const accountId = (account: AccountIdentity): string => {
 
 /** How every call names the account that it is about. */
 const accountPayload = (account: AccountIdentity): AccountKey => ({
-  email: trimText(account.email),
+  email: plainText(account.email),
   company_name: companySlug(account.companyName ?? account.company_name),
-  device_id: trimText(account.deviceId ?? account.device_id),
+  device_id: plainText(account.deviceId ?? account.device_id),
 });
 
 export function normalizeAccountRecord(raw: Record<string, unknown>): AccountRecord {
   const account = {
-    email: trimText(raw.email),
+    email: plainText(raw.email),
     companyName: companySlug(raw.companyName ?? raw.company_name),
-    deviceId: trimText(raw.deviceId ?? raw.device_id),
+    deviceId: plainText(raw.deviceId ?? raw.device_id),
   };
   return {
-    id: trimText(raw.id) || accountId(account),
+    id: plainText(raw.id) || accountId(account),
     ...account,
     active: Boolean(raw.active),
     hasTotpQr: Boolean(raw.hasTotpQr ?? raw.has_totp_qr),
     wsConnected: Boolean(raw.wsConnected ?? raw.ws_connected),
-    gateways: Array.isArray(raw.gateways) ? raw.gateways.map(trimText).filter(Boolean) : [],
-    activeGateway: trimText(raw.activeGateway ?? raw.active_gateway),
+    gateways: Array.isArray(raw.gateways) ? raw.gateways.map(plainText).filter(Boolean) : [],
+    activeGateway: plainText(raw.activeGateway ?? raw.active_gateway),
   };
 }
 
@@ -100,13 +98,13 @@ const loadChangedAccounts = (): Promise<AccountList> => loadAccounts().catch(loa
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /client_login', {
     json: {
-      email: trimText(form.email),
+      email: plainText(form.email),
       company_name: companySlug(form.companyName),
-      enrollment_token: trimText(form.enrollmentToken),
+      enrollment_token: plainText(form.enrollmentToken),
     },
   });
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
-    throw new Error(replyText(reply) || t('accountGate.errors.registrationFailed'));
+    throw new Error(refusalText(reply.body) || t('accountGate.errors.registrationFailed'));
   }
   return loadChangedAccounts();
 }
@@ -114,7 +112,7 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
 /** Takes the account off this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
-  if (!reply.ok) throw new Error(replyText(reply) || t('accountGate.errors.removeFailed'));
+  if (!reply.ok) throw new Error(refusalText(reply.body) || t('accountGate.errors.removeFailed'));
   return loadChangedAccounts();
 }
 
@@ -126,13 +124,7 @@ export async function switchAccount(account: AccountIdentity): Promise<AccountLi
 /** Throws also when the backend answers well but names an error. */
 export async function selectAccountGateway(account: AccountIdentity, gateway: string): Promise<void> {
   const { error } = await fetchEndpointRecord('POST /select_gateway', {
-    json: { ...accountPayload(account), gateway: trimText(gateway) },
+    json: { ...accountPayload(account), gateway: plainText(gateway) },
   });
   if (error) throw new Error(String(error));
-}
-
-function replyText({ body }: EndpointResponse): string {
-  if (typeof body === 'string') return body;
-  const { error, message } = asRecord(body) ?? {};
-  return String(error || message || '');
 }

@@ -1,10 +1,9 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { HandIcon, type IconComponent, NetworkIcon, SecurityIcon } from '../kit/icons.ts';
-import { usePrefersLight, usePrefersReducedMotion } from '../kit/media.ts';
+import { usePrefersLight } from '../kit/media.ts';
 import { classNames } from '../kit/tones.ts';
-import { useDocumentVisible } from '../visibility.ts';
 import { createEmblemPainter, EMBLEM_PALETTE } from './emblemPainter.ts';
-import { paintFrames } from './frames.ts';
+import { type BeginPicture, useMovingCanvas } from './useMovingCanvas.ts';
 
 export const EMBLEM_ICONS: Record<string, IconComponent> = {
   shieldCheck: SecurityIcon,
@@ -19,30 +18,23 @@ interface CircuitShieldEmblemProps {
   maxFps?: number;
 }
 
-/** The animated shield, as large as its box allows. It holds still while hidden and when motion is unwelcome. */
+/** The animated shield, as large as its box allows. */
 export function CircuitShieldEmblem({ emblem = null, className, maxFps = 60 }: CircuitShieldEmblemProps) {
   const box = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const side = useSquareSide(box);
   const dark = !usePrefersLight();
-  const moves = !usePrefersReducedMotion();
-  const visible = useDocumentVisible();
   const Icon = typeof emblem === 'string' ? EMBLEM_ICONS[emblem] : emblem;
   const keyhole = !Icon;
 
-  useEffect(() => {
-    const target = canvas.current;
-    const context = target?.getContext('2d');
-    if (!target || !context || side === 0) return;
-    const dpr = globalThis.devicePixelRatio || 1;
-    target.width = target.height = Math.round(side * dpr);
-    const paint = createEmblemPainter({ side, dpr, dark, keyhole });
-    if (!moves || !visible) {
-      paint(context, 0);
-      return;
-    }
-    return paintFrames((seconds) => paint(context, seconds), maxFps);
-  }, [side, dark, keyhole, moves, visible, maxFps]);
+  const begin: BeginPicture = useCallback(
+    (context) => {
+      const paint = createEmblemPainter({ side, dpr: window.devicePixelRatio || 1, dark, keyhole });
+      return (seconds) => paint(context, seconds);
+    },
+    [side, dark, keyhole],
+  );
+  useMovingCanvas(canvas, begin, { width: side, height: side, maxFps });
 
   return (
     <div ref={box} className={classNames('circuit-shield', className)} dir="ltr" aria-hidden="true">

@@ -27,7 +27,7 @@ export const emblemThemeColours = (dark: boolean) =>
     ? { trace: neon, pulse: neon, traceOpacity: 0.42, ringOpacity: 0.75, glow: 1 }
     : { trace: lightTrace, pulse: lightPulse, traceOpacity: 0.5, ringOpacity: 0.8, glow: 0.55 };
 
-export interface EmblemOptions {
+interface EmblemOptions {
   /** In CSS pixels. */
   side: number;
   /** Device pixels per CSS pixel. */
@@ -37,7 +37,7 @@ export interface EmblemOptions {
   keyhole: boolean;
 }
 
-/** Paints one frame on a canvas of `side` times `dpr` device pixels. */
+/** Paints one frame, in CSS pixels. */
 export type EmblemPaint = (context: CanvasRenderingContext2D, seconds: number) => void;
 
 const PULSE_LENGTH = 0.16;
@@ -107,7 +107,6 @@ export function createEmblemPainter({ side, dpr, dark, keyhole }: EmblemOptions)
   });
 
   return (context, seconds) => {
-    context.setTransform(dpr, 0, 0, dpr, 0, 0);
     context.clearRect(0, 0, side, side);
     context.drawImage(traces, 0, 0, side, side);
 

@@ -100,7 +100,7 @@ function bitRows(size: number): string[] {
   return Array.from({ length: size }, row);
 }
 
-export interface PolylineLengths {
+interface PolylineLengths {
   segments: readonly number[];
   total: number;
 }

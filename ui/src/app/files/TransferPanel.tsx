@@ -12,7 +12,7 @@ const TONES = {
   success: { tone: 'green', Icon: SuccessIcon },
   problem: { tone: 'red', Icon: WarningIcon },
 };
-export type PanelTone = keyof typeof TONES;
+type PanelTone = keyof typeof TONES;
 
 export interface PanelItem {
   key: string;

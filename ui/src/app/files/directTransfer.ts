@@ -14,7 +14,7 @@ import {
 import { addTransferRecord, updateTransferRecord } from './transferHistory.ts';
 
 /** How long a colleague has to answer. */
-export const RESPONSE_MS = 300_000;
+const RESPONSE_MS = 300_000;
 
 export interface DirectTransfer extends Readable<DirectTransferState> {
   tell(event: SendingEvent): void;

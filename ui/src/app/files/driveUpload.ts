@@ -1,6 +1,7 @@
 /** What the company drive is told about a file: who sends it, and who may open it. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
-import { plainText, profileStem } from '../vpn/profileText.ts';
+import { plainText } from '../plainText.ts';
+import { profileStem } from '../vpn/profileText.ts';
 import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 import { type DriveRecipient, decodeNameText, selfCommonname } from './recipients.ts';
 import type { Selection } from './selection.ts';

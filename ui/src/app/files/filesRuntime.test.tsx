@@ -6,7 +6,7 @@ import { createTestRoot, inState } from '../../testing/testRoot.tsx';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import type { PageKey } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 import type { ProfileEntry } from '../vpn/startupSelection.ts';
 import { createFilesRuntime, type FilesRuntime, type QkdActivity } from './filesRuntime.ts';
 import { readTransferHistory } from './transferHistory.ts';

@@ -2,9 +2,10 @@
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
+import { plainText } from '../plainText.ts';
 import type { PageKey } from '../routes.ts';
 import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/networkRuntime.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { createDirectTransfer, type DirectTransfer } from './directTransfer.ts';
 import { createIncomingTransfer, type IncomingTransfer } from './incomingTransfer.ts';
@@ -80,9 +81,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       }),
       onQkdProgress?.((event) => {
         const progress = readTransferProgress(event);
-        const role = String(event.role ?? '')
-          .trim()
-          .toLowerCase();
+        const role = plainText(event.role).toLowerCase();
         if (progress && role === 'sender') direct.tell({ type: 'progress', progress });
         if (progress && role === 'receiver') incoming.tell({ type: 'progress', progress });
       }),

@@ -3,7 +3,7 @@ import type { TFunction } from 'i18next';
 import { isDaysBefore } from '../kit/dates.ts';
 import type { TransferPeer, TransferRecord } from './transferHistory.ts';
 
-export interface HistoryDay {
+interface HistoryDay {
   /** Local midnight. */
   day: number;
   title: string;

@@ -2,8 +2,9 @@
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
 import { type ToastTone, toastStore } from '../kit/toast.ts';
+import { plainText } from '../plainText.ts';
 import { createStore, type Readable } from '../store.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/networkRuntime.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import type { DirectTransfer } from './directTransfer.ts';
 import { drivePeers, driveReceivers, resolveSenderUsername } from './driveUpload.ts';
@@ -164,7 +165,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
 
     const message = await uploadFileToDrive(file, {
       senderUsername: resolveSenderUsername(bootstrap),
-      senderIp: String(network.getState().connectionData?.['Local IP'] ?? '').trim(),
+      senderIp: plainText(network.getState().connectionData?.['Local IP']),
       receivers: driveReceivers(selection, activeUsers, bootstrap),
       groups,
     }).catch(() => null);

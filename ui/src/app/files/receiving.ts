@@ -51,7 +51,7 @@ export type ReceivingEvent =
   | { type: 'dismissed'; what: 'savedPath' | 'aborted' | 'failed' | 'transfer' };
 
 /** What the history gets; the time and whose it is are added there. */
-export type ReceiveRecord = Omit<NewTransferRecord, 'at'>;
+type ReceiveRecord = Omit<NewTransferRecord, 'at'>;
 
 export type ReceivingEffect =
   | { type: 'answer'; answer: QkdPromptResponse }
@@ -59,7 +59,7 @@ export type ReceivingEffect =
   | { type: 'notCancelled' }
   | { type: 'record'; record: ReceiveRecord };
 
-export interface ReceivingStep {
+interface ReceivingStep {
   state: ReceivingState;
   effects: ReceivingEffect[];
 }

@@ -17,7 +17,7 @@ import {
 import { type DriveDetails, fetchDriveDetails, fetchVpnActiveUsers } from './transferRequests.ts';
 
 export const POLL_MS = 5000;
-export const LONGEST_POLL_MS = 30_000;
+const LONGEST_POLL_MS = 30_000;
 const ANSWER_MS = 8000;
 /** On other pages, only until everything is known once, and not for ever. */
 const CYCLES_ELSEWHERE = 12;

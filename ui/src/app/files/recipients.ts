@@ -1,7 +1,7 @@
 /** The people who can get a file: how the backend lists them, and how they are told apart. */
 import { normalizeTransferId, parsePipePayload } from '../../../../contract/index.ts';
+import { isTrue, plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
-import { plainText } from '../vpn/profileText.ts';
 import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
 /** One whose files lie on the company drive, as the gateway lists it. Names are unique. */
@@ -63,8 +63,6 @@ export function parseActiveUsersReply(reply: unknown): DriveRecipient[] {
     return commonname && name ? [{ name, commonname, group: plainText(entry.group), ip: plainText(entry.ip) }] : [];
   });
 }
-
-const isTrue = (value: unknown): boolean => plainText(value).toLowerCase() === 'true';
 
 /** The listener's roster: a list, a record by names, or the text of either, perhaps with a word before it. */
 export function parseLiveQkdUsers(users: unknown): DirectRecipient[] {

@@ -5,7 +5,7 @@ import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
 import { progressAtStart, type TransferProgress } from './transferProgress.ts';
 
-export type DirectTransferPhase =
+type DirectTransferPhase =
   'idle' | 'waiting_response' | 'sending' | 'cancelling' | 'success' | 'refused' | 'cancelled' | 'error';
 
 /** What goes to whom. */
@@ -73,7 +73,7 @@ export type SendingEffect =
   /** The last record told of a failure, and the file arrived after all. */
   | { type: 'recordSuccess'; offer: DirectOffer };
 
-export interface SendingStep {
+interface SendingStep {
   state: DirectTransferState;
   effects: SendingEffect[];
 }

@@ -4,10 +4,10 @@
  */
 import { useMemo, useSyncExternalStore } from 'react';
 import type { AccountIdentity } from '../accounts/accounts.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
 import { localStore, readJson } from '../storage.ts';
 import { endAll } from '../store.ts';
-import { plainText } from '../vpn/profileText.ts';
 
 export const TRANSFER_HISTORY_KEY = 'vxr.files.history.v1';
 export const TRANSFER_HISTORY_CHANGED_EVENT = 'vxr-transfer-history-changed';

@@ -13,7 +13,7 @@ export function classifyTransferFailure(line: string): TransferFailure | null {
   return /^error:transfer_failed(:|$)/.test(text) ? 'transfer_failed' : null;
 }
 
-export type SenderNews = 'accepted' | 'completed' | 'refused' | 'cancelled' | 'error' | 'unknown';
+type SenderNews = 'accepted' | 'completed' | 'refused' | 'cancelled' | 'error' | 'unknown';
 
 /** What a line begins with counts before what stands in it: that may be the name of a file. */
 const SENDER_NEWS: [SenderNews, RegExp][] = [

@@ -1,6 +1,7 @@
 /** How far a file has come, and how that is said. */
 import type { TFunction } from 'i18next';
 import { formatBytes } from '../kit/bytes.ts';
+import { formatClockDuration } from '../kit/dates.ts';
 import { asRecord } from '../requests.ts';
 
 export interface TransferProgress {
@@ -37,13 +38,7 @@ export const transferPercent = (progress: TransferProgress | null): number | nul
 export const formatBytesPerSecond = (speed: number | null): string =>
   speed === null ? '' : `${formatBytes(Math.round(speed))}/s`;
 
-/** 0:42, 5:09, 1:05:09 */
-export function formatEtaClock(eta: number): string {
-  const all = Math.round(eta);
-  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60];
-  const two = (part: number) => String(part).padStart(2, '0');
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(seconds)}` : `${minutes}:${two(seconds)}`;
-}
+export const formatEtaClock = (eta: number): string => formatClockDuration(Math.round(eta));
 
 /** "5.0 MB of 10.0 MB · 1.2 MB/s · 0:04 left"; empty without progress. */
 export function formatTransferProgress(

@@ -1,5 +1,6 @@
 /** The backend calls of the file transfer. */
 import { bridgeFunction } from '../bridge.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 import { readFileAsBase64 } from '../vpn/profileRequests.ts';
 import { parseActiveUsersReply } from './recipients.ts';
@@ -31,7 +32,7 @@ function byteCount(value: unknown): number | null {
 export async function openCompanyDrive(): Promise<void> {
   const { url } = await fetchEndpointRecord('GET /get_dns_translations');
   const openUrlWindow = bridgeFunction('openUrlWindow', 'The bridge to the embedded browser is unavailable.');
-  const isOpen = await openUrlWindow(String(url ?? '').trim(), 'drive');
+  const isOpen = await openUrlWindow(plainText(url), 'drive');
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
@@ -65,7 +66,7 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
   });
   const { message, error } = asRecord(reply) ?? {};
   if (error) throw new Error(String(error));
-  return String(message ?? '').trim();
+  return plainText(message);
 }
 
 /** The backend's own words for a file that it does not send. */

@@ -1,12 +1,12 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
-import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import type { SecurityCheckResult, SecurityReport } from '../security/report.ts';
 import type { ToolStatuses } from '../tools/toolStatus.ts';
 import { homeNetworkLink } from './networkLink.ts';
 import { protectionDetail } from './protectionDetail.ts';
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 
 const now = Date.UTC(2025, 2, 5, 12);
 const wifi = (detail: object, status = 'passed') =>

@@ -8,6 +8,7 @@ import { isModalOverlayOpen } from '../kit/dialog/overlays.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
+import { useExpiry } from '../kit/useExpiry.ts';
 import { WindowControls } from '../kit/WindowControls.tsx';
 import { IntroPage } from './IntroPage.tsx';
 import {
@@ -48,11 +49,7 @@ export function IntroductionPager({ presence = 'shown', onFinish }: Introduction
     goTo(page + ((towards === 'forward') === mirrored ? -1 : 1));
   };
 
-  useEffect(() => {
-    if (turn === 0) return;
-    const timer = setTimeout(() => setState((now) => ({ ...now, leaving: null })), PAGE_TURN_MS);
-    return () => clearTimeout(timer);
-  }, [turn]);
+  useExpiry(leaving, PAGE_TURN_MS, () => setState((now) => ({ ...now, leaving: null })));
   useDialogFocusTrap(layer, active, mainButton);
   useDialogEnterKey(layer, active, advance);
   useArrowKeys(active, step);

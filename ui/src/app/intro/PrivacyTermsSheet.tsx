@@ -4,7 +4,7 @@ import type { ExternalLink } from '../../../../contract/index.ts';
 import { openExternalLink } from '../externalLinks.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { ExternalIcon } from '../kit/icons.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { LEGAL_LINKS } from './introTexts.ts';
 import './points.css';
 import './privacyTerms.css';
@@ -24,7 +24,7 @@ export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
   const [error, setError] = useState('');
   const open = (link: ExternalLink) => {
     setError('');
-    openExternalLink(link).catch((reason) => setError(errorText(reason) || t('settings.errors.externalLinkFailed')));
+    openExternalLink(link).catch((reason) => setError(shownError(reason, t('settings.errors.externalLinkFailed'))));
   };
   return (
     <ModalDialog

@@ -2,7 +2,7 @@
 
 export type Direction = 'forward' | 'back';
 
-export interface PagerState {
+interface PagerState {
   page: number;
   /** The page on its way out, with how it had come in. */
   leaving: { page: number; turn: number } | null;
@@ -28,7 +28,7 @@ const SWIPE_THRESHOLD_PX = 48;
 export const WHEEL_GESTURE_IDLE_MS = 220;
 
 /** The travel of one gesture; it turns one page, however far it goes on. */
-export interface WheelGesture {
+interface WheelGesture {
   travel: number;
   fired: boolean;
 }

@@ -1,8 +1,10 @@
+import { plainText } from '../plainText.ts';
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
 /** A byte count as a short size. What is no plain count comes back as it was. */
 export function formatBytes(value: number | string | null | undefined): string {
-  const text = String(value ?? '').trim();
+  const text = plainText(value);
   const digits = text.replaceAll(',', '');
   let size = Number(digits);
   if (!/^\d+(\.\d+)?$/.test(digits) || !Number.isFinite(size)) return text;

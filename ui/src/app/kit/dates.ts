@@ -15,6 +15,14 @@ export const formatShortDate = (value: DateLike): string =>
 export const formatTimeOfDay = (date: Date): string =>
   date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
 
+/** As a clock counts: 0:59, 1:02:05. */
+export function formatClockDuration(seconds = 0): string {
+  const whole = Math.max(0, Math.floor(seconds) || 0);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
+}
+
 /** Whether the moment falls on the day that lies so many days before the other. */
 export function isDaysBefore(days: number, date: Date, other: Date): boolean {
   const day = new Date(other.getFullYear(), other.getMonth(), other.getDate() - days);

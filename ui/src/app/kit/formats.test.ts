@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { formatBytes } from './bytes.ts';
-import { formatShortDate, readDate } from './dates.ts';
+import { formatClockDuration, formatShortDate, readDate } from './dates.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -32,4 +32,13 @@ test('a date without a time is that day, also west of Greenwich', () => {
 
 test.each([0, '', null, undefined, 'soon', Number.NaN])('%j is no date', (value) => {
   expect(formatShortDate(value)).toBe('');
+});
+
+test.each([
+  [-5, '0:00'],
+  [59.9, '0:59'],
+  [3600, '1:00:00'],
+  [3725, '1:02:05'],
+])('%d s on the clock are %s', (seconds, text) => {
+  expect(formatClockDuration(seconds)).toBe(text);
 });

@@ -7,16 +7,16 @@
  * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
  * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
  * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers
- * another for a while, such as a form over its list, goes into a
- * ViewStack: that takes the keyboard along, there and back.
+ * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers another
+ * for a while, such as a form over its list, goes into a ViewStack: that takes the keyboard along, there and back.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
- * Dialogs: ModalDialog with ModalButton, and ModalAbout; layers of their own use usePresence, useDialogFocusTrap, useDialogEnterKey
- * and useEscapeKey. A passing word: toastStore.show.
+ * Dialogs: ModalDialog with ModalButton, and ModalAbout; layers of their own use usePresence, useDialogFocusTrap,
+ * useDialogEnterKey and useEscapeKey.
+ * A passing word: toastStore.show. What a page itself shows for a while: useExpiry.
  * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
  *
- * The emblem and the wordmark lie in `../art/`, with `paintFrames` for any canvas that moves.
+ * The emblem and the wordmark lie in `../art/`, with `useMovingCanvas` for any picture that moves.
  *
  * Icons come from `icons.ts`, as components; arrows and chevrons turn with the writing direction by themselves.
  * Tones are names; an unknown one shows as cyan. Green means well, cyan can be pressed or is chosen.
@@ -78,5 +78,6 @@ export { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus 
 export { ToastLayer } from './tool/ToastLayer.tsx';
 export { ToolContext, type ToolContextValue, type ToolGate, type ToolScreenProps } from './tool/ToolContext.ts';
 export { installTooltips } from './tooltip/tooltip.ts';
+export { useExpiry } from './useExpiry.ts';
 export { ViewStack } from './ViewStack.tsx';
 export { TopBarDisc, WindowControls } from './WindowControls.tsx';

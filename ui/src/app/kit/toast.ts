@@ -1,4 +1,5 @@
 /** The app's one toast. A newer one takes the place of the older at once. */
+import { plainText } from '../plainText.ts';
 import { createStore } from '../store.ts';
 
 export const DEFAULT_TOAST_DURATION_MS = 3200;
@@ -19,7 +20,7 @@ export const toastStore = {
   getState: current.getState,
   subscribe: current.subscribe,
   show(message: string | null | undefined, options: { tone?: ToastTone; duration?: number } = {}): void {
-    const text = String(message ?? '').trim();
+    const text = plainText(message);
     if (!text) return;
     const { tone = 'success', duration = DEFAULT_TOAST_DURATION_MS } = options;
     current.setState({ id: nextId++, message: text, tone, duration });

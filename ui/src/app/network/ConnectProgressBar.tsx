@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { classNames } from '../kit/tones.ts';
 import { GENERIC_CONNECT_FAILURE } from '../vpn/connectProgress.ts';
-import type { ConnectProgress, ConnectStage } from '../vpn/runtimeRecord.ts';
+import type { ConnectProgress, ConnectStage } from '../vpn/networkRuntime.ts';
 import { runtimeText } from './runtimeText.ts';
 
 const STAGES: Record<ConnectStage | '', { percent: number; text: TextKey }> = {

@@ -6,7 +6,7 @@ import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 import { NetworkAccountPill } from './AccountPill.tsx';
 import { ConnectProgressBar } from './ConnectProgressBar.tsx';
 import { GatewayMenu } from './GatewayMenu.tsx';

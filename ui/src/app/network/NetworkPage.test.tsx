@@ -6,7 +6,7 @@ import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
 import type { Store } from '../store.ts';
 import { firstAttempt } from '../vpn/connectProgress.ts';
-import type { NetworkRuntime, NetworkState } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime, NetworkState } from '../vpn/networkRuntime.ts';
 import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
 import { NetworkPage } from './NetworkPage.tsx';
 

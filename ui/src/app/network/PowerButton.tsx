@@ -4,6 +4,7 @@ import type { ConnectionTone } from '../../../../contract/index.ts';
 import { PowerIcon } from '../kit/icons.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
+import { useExpiry } from '../kit/useExpiry.ts';
 import './powerButton.css';
 
 const PRESS_MS = 240;
@@ -70,11 +71,7 @@ export function NetworkPowerButton({ status, disabled, reason, busy, onToggle }:
 /** True for a moment after it was started; starting it again begins anew. */
 function useMoment(length: number): [boolean, (on: boolean) => void] {
   const [since, setSince] = useState(0);
-  useEffect(() => {
-    if (since === 0) return;
-    const timer = setTimeout(() => setSince(0), length);
-    return () => clearTimeout(timer);
-  }, [since, length]);
+  useExpiry(since, length, () => setSince(0));
   return [since > 0, (on) => setSince(on ? performance.now() : 0)];
 }
 

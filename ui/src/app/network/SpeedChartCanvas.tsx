@@ -3,7 +3,7 @@ import { paintFrames } from '../art/frames.ts';
 import { usePrefersLight, usePrefersReducedMotion } from '../kit/media.ts';
 import { useWidth } from '../kit/useWidth.ts';
 import { useDocumentVisible } from '../visibility.ts';
-import type { TrafficSample } from '../vpn/runtimeRecord.ts';
+import type { TrafficSample } from '../vpn/networkRuntime.ts';
 import { CHART_HEIGHT, createSpeedChart, readChartColours } from './speedChart.ts';
 
 const FRAMES_A_SECOND = 30;

@@ -1,8 +1,9 @@
 /** Which of the backend's labels each row of the details reads. */
 import type { TextKey } from '../i18n.ts';
+import { plainText } from '../plainText.ts';
 import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 
-export interface DetailRow {
+interface DetailRow {
   /** A key of the catalogue, or a name that is the same everywhere. */
   label: TextKey | { fixed: string };
   /** The first that holds something counts. */
@@ -10,7 +11,7 @@ export interface DetailRow {
   separator?: true;
 }
 
-export interface DetailGroup {
+interface DetailGroup {
   id: 'network-info' | 'tunnel-security';
   title: TextKey;
   summary: TextKey;
@@ -47,7 +48,7 @@ export const CONNECTION_DETAIL_GROUPS: DetailGroup[] = [
 ];
 
 export function pickDetailValue(data: ConnectionDataRecord | null, from: string[]): string {
-  const values = from.map((label) => String(data?.[label] ?? '').trim());
+  const values = from.map((label) => plainText(data?.[label]));
   return values.find((value) => value !== '') ?? 'N/A';
 }
 

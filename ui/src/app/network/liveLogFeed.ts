@@ -1,7 +1,7 @@
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
-import type { Clock } from '../clock.ts';
-import { delay } from '../clock.ts';
+import { type Clock, delay } from '../clock.ts';
+import { plainText } from '../plainText.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Store } from '../store.ts';
 import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';
@@ -87,7 +87,7 @@ export class LiveLogFeed {
     const before = this.state.getState();
     const next: LiveLogState = {
       loading: false,
-      error: String(update.error ?? '').trim(),
+      error: plainText(update.error),
       lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : [], this.#clock.now()),
       profile: String(update.profile || this.#user).trim(),
       logAvailable: Boolean(update.logAvailable),

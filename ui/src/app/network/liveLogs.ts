@@ -48,7 +48,7 @@ export function mergeLogLines(
   return [...lines.slice(lines.length - overlap), ...fresh];
 }
 
-export type LogTone = 'error' | 'warn' | 'success' | 'system' | 'neutral';
+type LogTone = 'error' | 'warn' | 'success' | 'system' | 'neutral';
 
 /** The first that matches decides. */
 const TONE_WORDS: [LogTone, string[]][] = [

@@ -1,6 +1,7 @@
 /** Draws the speed chart on a canvas. */
+
+import type { TrafficSample } from '../vpn/networkRuntime.ts';
 import { formatRate } from '../vpn/rates.ts';
-import type { TrafficSample } from '../vpn/runtimeRecord.ts';
 import { type ChartPoint, coveredRange, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
 
 export const CHART_HEIGHT = 210;
@@ -31,7 +32,7 @@ export const readChartColours = (element: Element): ChartColours => {
   };
 };
 
-export interface ChartFrame {
+interface ChartFrame {
   samples: readonly TrafficSample[];
   rangeMs: number;
   now: number;

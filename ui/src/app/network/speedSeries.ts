@@ -1,5 +1,5 @@
 /** From traffic samples to the points of the speed chart. */
-import type { TrafficSample } from '../vpn/runtimeRecord.ts';
+import type { TrafficSample } from '../vpn/networkRuntime.ts';
 
 export const SPEED_RANGES = [
   { id: '1m', label: '1m', seconds: 60 },
@@ -38,7 +38,7 @@ export function medianSampleInterval(samples: readonly TrafficSample[]): number 
   return Math.min(10_000, Math.max(250, median));
 }
 
-export interface ChartWindow {
+interface ChartWindow {
   start: number;
   end: number;
   rangeMs: number;

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { useExpiry } from '../kit/useExpiry.ts';
 import type { NotificationItem } from '../notifications/notification.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -28,10 +29,7 @@ export function useNotificationToast(canShow: boolean): [NotificationItem | null
   useEffect(() => {
     if (isConnecting) setToast(null);
   }, [isConnecting]);
-  useEffect(() => {
-    if (!toast) return;
-    const timer = setTimeout(() => setToast(null), TOAST_MS);
-    return () => clearTimeout(timer);
-  }, [toast]);
-  return [toast, () => setToast(null)];
+  const hideToast = () => setToast(null);
+  useExpiry(toast, TOAST_MS, hideToast);
+  return [toast, hideToast];
 }

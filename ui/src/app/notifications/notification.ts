@@ -2,6 +2,7 @@
 import { parsePipePayload } from '../../../../contract/index.ts';
 import { ErrorIcon, type IconComponent, NotificationsIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
 import type { Tone } from '../kit/tones.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
 
 export interface NotificationItem {
@@ -13,7 +14,7 @@ export interface NotificationItem {
   date: string;
 }
 
-export type NotificationKind = 'success' | 'warning' | 'error' | 'info';
+type NotificationKind = 'success' | 'warning' | 'error' | 'info';
 
 export const NOTIFICATION_KINDS: Record<NotificationKind, { Icon: IconComponent; tone: Tone }> = {
   success: { Icon: SuccessIcon, tone: 'green' },
@@ -29,8 +30,8 @@ export function normalizeNotification(raw: unknown): NotificationItem | null {
   return {
     id: Number(entry.id) || 0,
     notification_type: String(entry.notification_type || 'error').toLowerCase(),
-    message: String(entry.message ?? '').trim(),
-    date: String(entry.date ?? '').trim(),
+    message: plainText(entry.message),
+    date: plainText(entry.date),
   };
 }
 

@@ -1,9 +1,10 @@
+import { isTrue } from '../plainText.ts';
 import { fetchEndpoint, fetchEndpointRecord } from '../requests.ts';
 import { type NotificationItem, normalizeNotification } from './notification.ts';
 
 export const NOTIFICATIONS_PAGE_SIZE = 10;
 
-export interface NotificationsAnswer {
+interface NotificationsAnswer {
   /** Newest first. */
   notifications: NotificationItem[];
   /** The backend holds more than were asked for. */
@@ -21,7 +22,7 @@ export async function fetchNotifications(count = NOTIFICATIONS_PAGE_SIZE): Promi
   const body = await fetchEndpointRecord('POST /get_notifications', { json: { value } });
   const raw = Array.isArray(body.notifications) ? body.notifications : [];
   const notifications = raw.map(normalizeNotification).filter((item) => item !== null);
-  return { notifications: notifications.reverse(), loadMore: String(body.load_more).toLowerCase() === 'true' };
+  return { notifications: notifications.reverse(), loadMore: isTrue(body.load_more) };
 }
 
 export const postDeleteNotification = (id: number) => fetchEndpoint('POST /delete_notification', { json: { id } });

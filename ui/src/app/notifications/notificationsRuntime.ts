@@ -14,7 +14,7 @@ import {
 /** How far a load looks by itself to fill the list past hidden notifications. */
 export const NOTIFICATIONS_LOOKAHEAD_LIMIT = 100;
 
-export interface NotificationsState {
+interface NotificationsState {
   /** Newest first. */
   items: readonly NotificationItem[];
   /** How many the last load asked for. */

@@ -34,7 +34,7 @@ export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; 
   );
 }
 
-export function waitingDescription({ method, target, starting }: WaitingView): string {
+function waitingDescription({ method, target, starting }: WaitingView): string {
   const { label: name, email } = target;
   if (method !== 'ad' && method !== 'local-ad') {
     return t(starting ? 'shell.profiles.waiting.starting' : 'shell.profiles.waiting.fetching', { email });

@@ -1,7 +1,7 @@
 /** A directory sign-in hands its certificates on in the query of the window's address. */
 import type { AuthResultPayload } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
-import { plainText } from '../vpn/profileText.ts';
 
 export type AuthProvider = 'ad' | 'local-ad';
 

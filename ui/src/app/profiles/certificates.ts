@@ -1,21 +1,20 @@
 /** The certificates that can become access profiles, from whichever way they were found. */
-
+import { plainText } from '../plainText.ts';
 import type { Certificate, CertificateRecord } from '../vpn/profileRequests.ts';
-import { plainText, profileStem } from '../vpn/profileText.ts';
-import type { AccessProfileRecord, ProfileEntry, QueryRow } from '../vpn/startupSelection.ts';
+import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
+import {
+  type AccessProfileRecord,
+  isSameEnrolment,
+  type ProfileEntry,
+  type QueryRow,
+} from '../vpn/startupSelection.ts';
 import { type AuthProvider, normalizeAuthProvider } from './authResult.ts';
-import { isSameEnrolment } from './profileCards.ts';
 
 export interface CertificateOption extends Certificate {
   key: string;
   label: string;
   source: 'automatic' | AuthProvider;
 }
-
-export const ensureOvpnName = (name: unknown): string => {
-  const text = plainText(name);
-  return text === '' || /\.ovpn$/i.test(text) ? text : `${text}.ovpn`;
-};
 
 export function certificateOption(record: CertificateRecord, source: CertificateOption['source']): CertificateOption {
   const email = plainText(record.email);
@@ -76,4 +75,4 @@ export const isSameProfileIdentity = (selected: ProfileEntry | null, target: Cer
   selected !== null &&
   isSameEnrolment(selected, target) &&
   (!target.commonname || plainText(selected.commonname) === target.commonname) &&
-  profileStem(selected.user || selected.profile) === profileStem(target.profile || target.name);
+  profileStem(selected.profile) === profileStem(target.profile || target.name);

@@ -1,9 +1,9 @@
 /** The access profiles as the page lists them. */
 import { t } from 'i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import { plainText } from '../plainText.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
-import { plainText, profileStem } from '../vpn/profileText.ts';
-import { type AccessProfileRecord, numberedNames, type ProfileEntry } from '../vpn/startupSelection.ts';
+import { type AccessProfileRecord, isSameEnrolment, type ProfileEntry, profileNames } from '../vpn/startupSelection.ts';
 
 export interface ProfileCard {
   key: string;
@@ -32,9 +32,7 @@ export const profileEmailLabel = (email: string): string =>
 
 /** The selected profile first, then the backend's order. */
 export function buildProfileCards(records: AccessProfileRecord[], selected: ProfileEntry | null): ProfileCard[] {
-  const names = numberedNames(
-    records.map((record) => plainText(record.name) || profileStem(record.profile) || 'Profile'),
-  );
+  const names = profileNames(records);
   const cards = records.map((record, index): ProfileCard => {
     const identity = {
       email: orNone(record.email),
@@ -61,10 +59,4 @@ export function buildProfileCards(records: AccessProfileRecord[], selected: Prof
 }
 
 const isProfile = (selected: ProfileEntry, record: AccessProfileRecord): boolean =>
-  isSameEnrolment(selected, record) && plainText(selected.user || selected.profile) === plainText(record.profile);
-
-type Enrolment = Pick<AccessProfileRecord, 'email' | 'companyid' | 'licenseid'>;
-export const isSameEnrolment = (a: Enrolment, b: Enrolment): boolean =>
-  plainText(a.email).toLowerCase() === plainText(b.email).toLowerCase() &&
-  plainText(a.companyid) === plainText(b.companyid) &&
-  plainText(a.licenseid) === plainText(b.licenseid);
+  isSameEnrolment(selected, record) && plainText(selected.profile) === plainText(record.profile);

@@ -4,11 +4,13 @@ import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts
 import type { AuthStartedEvent } from '../../../../contract/index.ts';
 import { delay, systemClock } from '../clock.ts';
 import { createPageLog } from '../pageLog.ts';
+import { plainText } from '../plainText.ts';
 import { errorText } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 import {
   changeCompany,
   fetchPxdsOptions,
@@ -18,8 +20,7 @@ import {
   startLocalAdAuth,
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
-import { plainText, profileStem } from '../vpn/profileText.ts';
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
@@ -27,7 +28,6 @@ import { type AuthProvider, clearUrlQuery, normalizeAuthProvider } from './authR
 import {
   type CertificateOption,
   certificateOption,
-  ensureOvpnName,
   firstNewCertificateKey,
   isCertificateAdded,
   isSameProfileIdentity,
@@ -193,7 +193,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       companyid: target.companyid,
       licenseid: target.licenseid,
       commonname: plainText(record.commonname) || target.commonname,
-      profile: ensureOvpnName(record.profile || target.profile),
+      profile: ensureOvpnName(plainText(record.profile) || target.profile),
     };
     const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
     if (!isLiveOrBusy(network.getState()) && !isSelected) {

@@ -7,13 +7,12 @@ import type {
   SessionType,
 } from '../../../../contract/endpoints/remoteSessions.ts';
 import type { Sent } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 
 export const SESSION_TYPES: readonly SessionType[] = ['screen', 'terminal'];
 
 export const sessionTypeOf = (type: unknown): SessionType => (type === 'terminal' ? 'terminal' : 'screen');
-
-const textOf = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 
 export interface RdpPeerList {
   peers: RdpPeer[];
@@ -28,7 +27,7 @@ export interface RdpPeerList {
   diagnostics: RdpDiagnostics;
 }
 
-export interface RdpDiagnostics {
+interface RdpDiagnostics {
   brokerUrl: string;
   connected: boolean;
   deviceId: string;
@@ -47,23 +46,23 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
   const components = asRecord(answer.components);
   return {
     peers: Array.isArray(answer.peers) ? answer.peers.flatMap(readPeer) : [],
-    error: textOf(answer.error),
+    error: plainText(answer.error),
     policyBlocked: Boolean(answer.policy_blocked),
     terminalPolicyBlocked: Boolean(answer.terminal_policy_blocked),
     connecting: Boolean(answer.connecting),
-    statusNote: textOf(answer.status_note),
-    note: textOf(answer.note),
+    statusNote: plainText(answer.status_note),
+    note: plainText(answer.note),
     components: components && {
       ok: Boolean(components.ok),
       missing: Array.isArray(components.missing) ? components.missing.map(String) : [],
-      error: textOf(components.error),
+      error: plainText(components.error),
     },
     diagnostics: {
-      brokerUrl: textOf(answer.broker_url),
+      brokerUrl: plainText(answer.broker_url),
       connected: Boolean(answer.connected),
-      deviceId: textOf(answer.device_id),
-      companyName: textOf(answer.company_name),
-      detail: textOf(answer.detail),
+      deviceId: plainText(answer.device_id),
+      companyName: plainText(answer.company_name),
+      detail: plainText(answer.detail),
       connectionAgeSec: Number(answer.connection_age_sec) || 0,
     },
   };
@@ -74,10 +73,10 @@ function readPeer(listed: unknown): RdpPeer[] {
   const { device_id, display_name, email, platform, session_types } = asRecord(listed) ?? {};
   if (!device_id) return [];
   const peer = {
-    device_id: textOf(device_id),
-    display_name: textOf(display_name),
-    email: textOf(email),
-    platform: textOf(platform),
+    device_id: plainText(device_id),
+    display_name: plainText(display_name),
+    email: plainText(email),
+    platform: plainText(platform),
   };
   return [Array.isArray(session_types) ? { ...peer, session_types: session_types.map(String) } : peer];
 }
@@ -90,7 +89,7 @@ export interface RdpSettings {
 
 function normaliseRdpSettings(answer: Record<string, unknown>): RdpSettings {
   return {
-    quality: textOf(answer.quality) || 'native',
+    quality: plainText(answer.quality) || 'native',
     unattendedEnabled: answer.unattended_enabled === true,
     unattendedCodeSet: answer.unattended_code_set === true,
   };
@@ -114,9 +113,9 @@ export async function fetchRdpSession(): Promise<RdpSessionProbe> {
   const { active, session_id, session_type, role } = await fetchEndpointRecord('GET /rdp/session');
   return {
     active: Boolean(active),
-    sessionId: textOf(session_id),
-    sessionType: textOf(session_type),
-    role: textOf(role),
+    sessionId: plainText(session_id),
+    sessionType: plainText(session_type),
+    role: plainText(role),
   };
 }
 

@@ -40,7 +40,7 @@ export function createDirectorySignIn(navigation: Navigation, startup: StartupCo
       if (isAwaited && !isUsable) failure.setState(String(result.error ?? ''));
       // The profiles page says why it failed, where the next one starts.
       const page = failure.getState() === null ? returnPage : 'profile';
-      await startup.refreshStartupData(page, { navigate: true }).catch(() => null);
+      await startup.refreshStartupData(page).catch(() => null);
       if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);
     },
     cancel() {

@@ -1,4 +1,5 @@
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import { plainText } from '../plainText.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 
 const WRONG_MFA = ['either you inserted the wrong mfa code', 'wrong mfa code'];
 const CONNECTED = ['connection successful', 'connected successfully', 'connected successfull'];
@@ -7,9 +8,7 @@ type Suppression = Pick<NetworkState, 'abortedMfaNotificationSuppressUntil' | 's
 
 /** A notice about a connection that the user has just given up says nothing new. */
 export function shouldHideNotification(message: unknown, suppression: Suppression, now: number): boolean {
-  const text = String(message ?? '')
-    .trim()
-    .toLowerCase();
+  const text = plainText(message).toLowerCase();
   const says = (phrases: string[]) => phrases.some((phrase) => text.includes(phrase));
   return (
     (now < suppression.abortedMfaNotificationSuppressUntil && says(WRONG_MFA)) ||

@@ -11,7 +11,7 @@ import { localStore } from '../storage.ts';
 import { createStore, derive, endAll, follow, type Readable, type Store } from '../store.ts';
 import { isDocumentVisible, subscribeToVisibility } from '../visibility.ts';
 import { ConnectionController, type RuntimeInputs } from '../vpn/connectionController.ts';
-import type { NetworkRuntime } from '../vpn/runtimeRecord.ts';
+import type { NetworkRuntime } from '../vpn/networkRuntime.ts';
 import { shouldHideNotification } from './notificationFilter.ts';
 import type { StartupController } from './startup.ts';
 
@@ -43,7 +43,7 @@ export function createRuntimes(
       accountId,
       enabled: accountId !== '' && !isForeign && startup.getState().status !== 'error',
       activePage: shownPage.getState(),
-      refreshStartupData: startup.refreshStartupData,
+      reloadStartup: () => startup.refreshStartupData(),
       gatewayChosen: accounts.gatewayChosen,
     };
   };

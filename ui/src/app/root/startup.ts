@@ -1,10 +1,9 @@
 /** Loads the start-up data, and keeps it in step with the selected account. */
-
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
 import { noAnswer, PATIENCE_MS } from '../patience.ts';
-import { DEFAULT_PAGE, normalizePage, type PageKey, ROUTES } from '../routes.ts';
+import { DEFAULT_PAGE, type PageKey, ROUTES } from '../routes.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
@@ -30,9 +29,9 @@ export interface StartupController extends Readable<StartupData> {
   loadEarly(): void;
   /** Loads behind the loading screen and opens the app on the page. */
   runStartup(page?: PageKey): Promise<void>;
-  restartStartup(page?: string): Promise<void>;
-  /** Loads behind the pages. Rejects, and changes nothing, when the data cannot be loaded. */
-  refreshStartupData(page?: string, options?: { navigate?: boolean }): Promise<StartupData>;
+  restartStartup(page?: PageKey): Promise<void>;
+  /** Loads behind the pages, and then shows the landing page if one is given. Rejects, and changes nothing, when the data cannot be loaded. */
+  refreshStartupData(landing?: PageKey): Promise<StartupData>;
   /** The backend started over or the computer woke up: a start-up that had not ended runs again. */
   rerunIfUnfinished(): void;
   /** Loads anew when another account has been selected since the last load. */
@@ -106,25 +105,21 @@ export function createStartup(
     }
   }
 
-  async function restartStartup(requested: string = DEFAULT_PAGE): Promise<void> {
-    const page = normalizePage(requested);
+  async function restartStartup(page: PageKey = DEFAULT_PAGE): Promise<void> {
     navigation.go(ROUTES.BOOT);
     navigation.showPage(page);
     await runStartup(page);
   }
 
-  async function refreshStartupData(
-    page: string = navigation.getState().page,
-    { navigate = false } = {},
-  ): Promise<StartupData> {
+  async function refreshStartupData(landing?: PageKey): Promise<StartupData> {
     const number = ++asked;
     const account = accountId();
     const loaded = await fetchStartupData();
     if (number < lastRun) return store.getState();
-    const behindFailure = store.getState().status === 'error';
+    const isBehindFailure = store.getState().status === 'error';
     const data = show(number, account, loaded);
-    if (navigate || behindFailure)
-      navigation.go(ROUTES.APP, startPageForSelection(data.bootstrap, normalizePage(page)));
+    const page = landing ?? (isBehindFailure ? navigation.getState().page : null);
+    if (page) navigation.go(ROUTES.APP, startPageForSelection(data.bootstrap, page));
     return data;
   }
 

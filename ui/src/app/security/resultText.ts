@@ -1,5 +1,6 @@
 /** What a result says, as a sentence. */
 import type { TFunction } from 'i18next';
+import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
 import { formatDate, formatDuration, formatList, formatNumber } from './formats.ts';
 import type { SecurityCheckResult } from './report.ts';
@@ -13,7 +14,7 @@ const RESULT_TEXT_MISSING = '\0';
 export function securityResultText(t: TFunction, language: string, result: SecurityCheckResult | null): string {
   if (!result) return t('security.detail.notChecked');
   const { detail, status } = result;
-  const key = String(detail.key ?? '').trim();
+  const key = plainText(detail.key);
   if (/^\w+$/.test(key)) {
     const replace = replacements(t, language, detail);
     const count = countOf(detail);

@@ -1,6 +1,7 @@
 /** What the backend is told for a check beside what it sees itself. */
 import type { SecurityRunContext } from '../../../../contract/endpoints/securityCheck.ts';
 import type { Clock } from '../clock.ts';
+import { plainText } from '../plainText.ts';
 import { checkForUpdate } from '../updates/updateRequests.ts';
 import { isNewerVersion, readAppVersion } from '../updates/version.ts';
 
@@ -19,7 +20,7 @@ export function createRunContext(clock: Clock): (corvaneConnected: boolean) => P
   async function newestAppVersion(): Promise<string> {
     if (clock.now() - last.at < UPDATE_CHECK_CACHE_MS) return last.version;
     const version = await checkForUpdate({ quick: true }).then(
-      (reply) => String(reply.version ?? '').trim(),
+      (reply) => plainText(reply.version),
       () => '',
     );
     last = { at: clock.now(), version };

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
-import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import type { CheckId } from './checks.ts';
 import { formatDuration, formatLastCheckTime, scanFolderLabel } from './formats.ts';
 import { chooseLastMalwareRun, liveMalwareScan, malwareCheckResult } from './malwareCheck.ts';
@@ -15,14 +15,7 @@ import { securityResultText } from './resultText.ts';
 import { isPartialPass, scoreCounts, scoreGrade, securityScore } from './securityScore.ts';
 
 const { t } = i18next;
-beforeAll(
-  () =>
-    void i18next.init({
-      lng: 'en',
-      resources: { en: { translation: english } },
-      interpolation: { escapeValue: false },
-    }),
-);
+beforeAll(speakEnglish);
 
 const result = (id: CheckId, status: CheckStatus, credit?: number) => ({
   id,

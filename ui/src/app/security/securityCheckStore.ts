@@ -35,7 +35,7 @@ export interface SecurityCheckStore
   run(options?: { corvaneConnected?: boolean }): Promise<void>;
 }
 
-export interface SecurityCheckSurroundings {
+interface SecurityCheckSurroundings {
   clock: Clock;
   storage: KeyValueStorage;
   isVisible(): boolean;

@@ -24,7 +24,7 @@ export function securityScore(results: readonly Judged[]): number {
   return weights > 0 ? Math.round((earned / weights) * 100) : 0;
 }
 
-export interface ScoreCounts {
+interface ScoreCounts {
   passed: number;
   scoredCount: number;
   warnings: number;

@@ -1,11 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
-import { paintFrames } from '../art/frames.ts';
+import { type BeginPicture, useMovingCanvas } from '../art/useMovingCanvas.ts';
 import { openExternalLink } from '../externalLinks.ts';
 import { ForwardIcon, MenuIcon } from '../kit/icons.ts';
-import { usePrefersReducedMotion } from '../kit/media.ts';
-import { useDocumentVisible } from '../visibility.ts';
+import { useHeight, useWidth } from '../kit/useWidth.ts';
 import { drawPromoConstellation } from './constellation.ts';
 import './sidePanel.css';
 
@@ -46,32 +45,12 @@ export function SitePromo({ height }: { height: number }) {
 
 const BACKDROP_FPS = 30;
 
-export function PromoBackdrop() {
+const beginConstellation: BeginPicture = (context, width, height) => (seconds) =>
+  drawPromoConstellation(context, width, height, seconds);
+
+function PromoBackdrop() {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
-  const still = usePrefersReducedMotion();
-  const visible = useDocumentVisible();
-
-  useEffect(() => {
-    if (!canvas.current || !globalThis.ResizeObserver) return;
-    const observer = new ResizeObserver(([entry]) => entry && setSize(entry.contentRect));
-    observer.observe(canvas.current);
-    return () => observer.disconnect();
-  }, []);
-
-  useEffect(() => {
-    const target = canvas.current;
-    const context = target?.getContext('2d');
-    if (!target || !context || !width || !height) return;
-    const ratio = globalThis.devicePixelRatio || 1;
-    target.width = Math.round(width * ratio);
-    target.height = Math.round(height * ratio);
-    context.scale(ratio, ratio);
-    const draw = (seconds: number) => drawPromoConstellation(context, width, height, seconds);
-    if (still) draw(0);
-    else if (!visible) draw(performance.now() / 1000);
-    else return paintFrames(draw, BACKDROP_FPS);
-  }, [width, height, still, visible]);
-
+  const size = { width: useWidth(canvas), height: useHeight(canvas) };
+  useMovingCanvas(canvas, beginConstellation, { ...size, maxFps: BACKDROP_FPS });
   return <canvas ref={canvas} className="ox-promo__backdrop" />;
 }

@@ -1,7 +1,6 @@
 /** A setting that the backend keeps: read when the settings are opened, and changed with its consent. */
 import { t } from 'i18next';
 import type { TextKey } from '../i18n.ts';
-import { errorText } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 
 export interface SettingState {
@@ -35,7 +34,7 @@ interface SettingChange<Values> {
   onEnd(tone: 'success' | 'error'): void;
 }
 
-export interface BackendSetting<Values> {
+interface BackendSetting<Values> {
   load(): Promise<void>;
   /** False when the backend refused, and when the setting is busy. */
   change(change: SettingChange<Values>): Promise<boolean>;
@@ -60,7 +59,7 @@ export function createBackendSetting<Values>(
       try {
         end(await read());
       } catch (error) {
-        end(unreadable, errorText(error) || t(loadFailed));
+        end(unreadable, shownError(error, t(loadFailed)));
       }
     },
     async change({ now, done, send, failed, onEnd }) {

@@ -10,9 +10,9 @@ export type FeedbackKey = 'autoConnect' | 'silentAutoConnect' | 'adapterDriver' 
 /** The short answer beside each control. */
 export type InlineFeedbacks = Record<FeedbackKey, InlineFeedback | null>;
 
-export const FEEDBACK_MS = 3000;
+const FEEDBACK_MS = 3000;
 
-export interface InlineFeedbackBoard {
+interface InlineFeedbackBoard {
   /** "Saved" and "Error" stand for a moment, "Saving..." until one of them takes its place. */
   show(key: FeedbackKey, tone: InlineFeedback['tone']): void;
   dispose(): void;

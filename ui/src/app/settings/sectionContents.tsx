@@ -1,5 +1,5 @@
 /** What the sections of the settings page hold. */
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import appIcon from '../../../../res/src/app_icon.svg';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
@@ -7,6 +7,7 @@ import { CheckIcon, CopyIcon, ExternalIcon } from '../kit/icons.ts';
 import { UiDivider } from '../kit/page/Card.tsx';
 import { SettingsKitPill } from '../kit/settings/Controls.tsx';
 import { SettingsKitFeedback, SettingsKitNote } from '../kit/settings/Messages.tsx';
+import { useExpiry } from '../kit/useExpiry.ts';
 import { useSystemSettingsTarget } from '../security/systemSettings.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -94,11 +95,7 @@ export function UninstallNote() {
   const { t } = useTranslation();
   /** Of the last press; a new object each time, so that "Copied" stands for its full time again. */
   const [outcome, setOutcome] = useState<{ copied: boolean } | null>(null);
-  useEffect(() => {
-    if (!outcome?.copied) return;
-    const timer = setTimeout(() => setOutcome(null), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [outcome]);
+  useExpiry(outcome?.copied && outcome, COPIED_MS, () => setOutcome(null));
   const copy = () =>
     navigator.clipboard.writeText(UNINSTALL_COMMAND).then(
       () => setOutcome({ copied: true }),

@@ -1,13 +1,11 @@
 /** The settings that the backend keeps. Each call throws words fit to show. */
-import { fetchEndpoint, fetchEndpointRecord } from '../requests.ts';
-
-/** The backend writes JSON's true as well as Python's "True". */
-const isTrueText = (value: unknown): boolean => String(value).trim().toLowerCase() === 'true';
+import { isTrue, plainText } from '../plainText.ts';
+import { fetchEndpoint, fetchEndpointRecord, refusalText } from '../requests.ts';
 
 export async function fetchAutoConnect() {
-  const autoConnect = isTrueText((await fetchEndpointRecord('GET /get_auto_connect')).auto_connect);
+  const autoConnect = isTrue((await fetchEndpointRecord('GET /get_auto_connect')).auto_connect);
   const silentAutoConnect =
-    autoConnect && isTrueText((await fetchEndpointRecord('GET /get_silent_auto_connection')).silent_auto_connection);
+    autoConnect && isTrue((await fetchEndpointRecord('GET /get_silent_auto_connection')).silent_auto_connection);
   return { autoConnect, silentAutoConnect };
 }
 export const setAutoConnect = (on: boolean) => fetchEndpoint('POST /auto_connect', { json: { auto_connect: on } });
@@ -18,7 +16,7 @@ export async function fetchAdapterDrivers() {
   const { selected, adapters } = await fetchEndpointRecord('GET /get_adapter_driver');
   const states: Record<string, boolean> = {};
   for (const adapter of Array.isArray(adapters) ? adapters : []) {
-    const id = String(adapter?.id ?? '').trim();
+    const id = plainText(adapter?.id);
     if (id) states[id] = Boolean(adapter.available);
   }
   return { selectedDriver: String(selected ?? ''), states };
@@ -27,7 +25,7 @@ export const setAdapterDriver = (id: string) =>
   fetchEndpoint('POST /post_adapter_driver', { json: { adapter: id.trim() } });
 
 export const fetchStatisticsSharing = async () =>
-  isTrueText((await fetchEndpointRecord('GET /get_statistics_switch')).status);
+  isTrue((await fetchEndpointRecord('GET /get_statistics_switch')).status);
 export const setStatisticsSharing = (on: boolean) =>
   fetchEndpoint('POST /toggle_statistics_generator', { json: { status: on ? 'True' : 'False' } });
 
@@ -35,19 +33,19 @@ export const fetchUsbPortsDisabled = async () =>
   readUsbPortState((await fetchEndpointRecord('GET /get_usb_port_config')).usb_config_status) === 'disabled';
 
 export function readUsbPortState(value: unknown): 'enabled' | 'disabled' {
-  const state = String(value).trim().toLowerCase();
+  const state = plainText(value).toLowerCase();
   if (state === 'enabled' || state === 'disabled') return state;
   throw new Error('Invalid USB driver setting returned by backend.');
 }
 
 export async function setUsbPortsDisabled(disabled: boolean): Promise<void> {
-  const { status, error, message } = await fetchEndpointRecord('POST /post_usb_port_config', {
+  const answer = await fetchEndpointRecord('POST /post_usb_port_config', {
     json: { usb_port_config: disabled ? 'disabled' : 'enabled' },
   });
-  if (status !== 'done') throw new Error(String(error || message || 'Unable to update USB driver settings.'));
+  if (answer.status !== 'done') throw new Error(refusalText(answer, 'Unable to update USB driver settings.'));
 }
 
-export const fetchIsAdmin = async () => isTrueText((await fetchEndpointRecord('GET /is_admin')).admin);
+export const fetchIsAdmin = async () => isTrue((await fetchEndpointRecord('GET /is_admin')).admin);
 
 export const changePxdsServer = (url: string) =>
   fetchEndpointRecord('POST /change_pxds_server', { json: { change_pxds_server: url.trim() } });

@@ -30,7 +30,7 @@ export interface StartupConnectionSettings extends SettingState {
   pendingKey: '' | 'autoConnect' | 'silentAutoConnect';
 }
 
-export const ADAPTER_DRIVERS = ['tun', 'tap', 'ovpn-dco'] as const;
+const ADAPTER_DRIVERS = ['tun', 'tap', 'ovpn-dco'] as const;
 export interface AdapterDriverSettings extends SettingState {
   selectedDriver: string;
   /** Whether a driver is available; null before the backend has said. */
@@ -54,7 +54,7 @@ export interface AdminModeSettings extends SettingState {
   isAdmin: boolean;
 }
 
-export interface SettingsState {
+interface SettingsState {
   startupConnectionSettings: StartupConnectionSettings;
   adapterDriverSettings: AdapterDriverSettings;
   statisticsSharingSettings: StatisticsSharingSettings;

@@ -1,6 +1,6 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { WarningIcon } from '../kit/icons.ts';
+import { useExpiry } from '../kit/useExpiry.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 
@@ -11,12 +11,7 @@ export function BackendNotice() {
   const { t } = useTranslation();
   const { backendNotice } = useRoot();
   const notice = useStore(backendNotice);
-  const ts = notice?.ts;
-  useEffect(() => {
-    if (!ts) return;
-    const timer = setTimeout(() => backendNotice.setState(null), BACKEND_NOTICE_MS);
-    return () => clearTimeout(timer);
-  }, [ts, backendNotice]);
+  useExpiry(notice, BACKEND_NOTICE_MS, () => backendNotice.setState(null));
 
   if (!notice) return null;
   const { summary, request, willRetry } = notice;

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 
 /** From 1 to 9 for Ctrl and a digit key, whatever the keyboard's layout types with it. */
-export function shortcutDigit(event: KeyboardEvent): number | null {
+function shortcutDigit(event: KeyboardEvent): number | null {
   const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
   if (!ctrlKey || altKey || shiftKey || metaKey) return null;
   const digit = /^(?:Digit|Numpad)([1-9])$/.exec(code)?.[1];

@@ -6,7 +6,7 @@ import { ChevronEndIcon, PinIcon, SecurityIcon, ShieldIcon, WarningIcon } from '
 import { useWideLayout } from '../kit/media.ts';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { classNames } from '../kit/tones.ts';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { ToolPager } from './ToolPager.tsx';
 import { ToolTile } from './ToolTile.tsx';
 import type { ToolAccess } from './toolLocks.ts';
@@ -41,7 +41,7 @@ export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps
   const openExtension = () => {
     setError('');
     openExternalLink('PASSWORD_VAULT_EXTENSION').catch((failure) =>
-      setError(errorText(failure) || t('widgets.errors.openExtensionFailed')),
+      setError(shownError(failure, t('widgets.errors.openExtensionFailed'))),
     );
   };
   const tiles = toolRegistry.map((tool) => (

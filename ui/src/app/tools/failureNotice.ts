@@ -1,4 +1,4 @@
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 
 /** What a tool's error notice says: the latest failure of something that has not succeeded since. */
@@ -30,7 +30,7 @@ export class FailureNotice {
 
   add(what: string, error: unknown): void {
     this.#failures.delete(what);
-    this.#failures.set(what, errorText(error));
+    this.#failures.set(what, shownError(error));
     this.#show();
   }
 

@@ -37,7 +37,7 @@ const press = async (name: string | RegExp) => {
 
 beforeAll(startLanguages);
 // Screens are loaded when they are first opened, which takes its time on a busy machine.
-beforeAll(() => Promise.all([import('./rdp/RemoteDesktop.tsx'), import('./tls-inspector/TlsInspectorTool.tsx')]));
+beforeAll(() => Promise.all([import('./rdp/RemoteDesktopWidget.tsx'), import('./tls-inspector/TlsInspectorTool.tsx')]));
 // Without media queries the window is a narrow one.
 beforeAll(() => void vi.stubGlobal('matchMedia', undefined));
 beforeEach(() => {

@@ -57,6 +57,13 @@ test.each<[string, answer: unknown, jobs: unknown[], outcome: string]>([
   expect(changed).toHaveBeenCalledTimes(result.startsWith('{') ? 1 : 0);
 });
 
+test("of a backend that is gone nobody reads in its makers' words", async () => {
+  speakEnglish();
+  fake.backend(ACTION, () => Promise.reject(new Error('Python bridge closed')));
+  const result = await outcome(applyPcScanFindingAction('f', 'quarantine', clock));
+  expect(result).toBe("Orvex's background service isn't answering. Try again in a moment.");
+});
+
 test('a job that never ends is given up after five minutes', async () => {
   fake.backend('/widgets/protection-rules/categories', pending('1'));
   fake.backend('/widgets/protection-rules/job', pending('1'));

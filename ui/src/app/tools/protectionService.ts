@@ -1,7 +1,8 @@
 /** How the backend's protection service answers, for the tools that talk to it. */
 import type { AnswerTo, Endpoint } from '../../../../contract/index.ts';
 import { type Clock, delay, systemClock } from '../clock.ts';
-import { asRecord, errorText, fetchEndpointRecord } from '../requests.ts';
+import { asRecord, fetchEndpointRecord } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 
 const JOB_POLL_INTERVAL_MS = 500;
 /** Long enough for an administrator's password. */
@@ -62,6 +63,6 @@ export async function sayingWhy<Result>(words: (code: unknown) => string, work: 
   try {
     return await work();
   } catch (error) {
-    throw new Error(words(errorText(error)));
+    throw new Error(words(shownError(error)));
   }
 }

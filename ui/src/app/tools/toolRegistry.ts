@@ -94,7 +94,7 @@ const TOOLS: Record<ToolId, Omit<ToolRegistryEntry, 'id'>> = {
     ...overTheVpn,
     pinnable: true,
     Icon: RemoteDesktopIcon,
-    Component: lazy(() => import('./rdp/RemoteDesktop.tsx')),
+    Component: lazy(() => import('./rdp/RemoteDesktopWidget.tsx')),
   },
   'file-encryption': {
     summaryKey: 'tools.summary.file-encryption',

@@ -1,13 +1,13 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
 import type { ToolId } from '../../../../contract/index.ts';
-import english from '../../../locales/en.json';
+import { speakEnglish } from '../../testing/english.ts';
 import { toolGateFor } from './toolGate.ts';
 import { type ToolAccess, toolLockReason } from './toolLocks.ts';
 import { findTool, quickTools, type ToolRegistryEntry } from './toolRegistry.ts';
 import { protectionBanner, type ToolSituation, type ToolStatuses, toolStatusLine } from './toolStatus.ts';
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 
 const { t } = i18next;
 const tool = (id: ToolId) => findTool(id) as ToolRegistryEntry;

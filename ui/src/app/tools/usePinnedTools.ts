@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { errorText } from '../requests.ts';
+import { shownError } from '../shownError.ts';
 import { getWidgetWindowState, requestOpenWidget, requestRemoveWidget } from './toolWindows.ts';
 
-export interface PinnedTools {
+interface PinnedTools {
   ids: readonly string[];
   /** A tool is being pinned or unpinned. */
   isChanging: boolean;
@@ -29,7 +29,7 @@ export function usePinnedTools(showError: (text: string) => void): PinnedTools {
       else if (!(await requestOpenWidget(toolId))) throw new Error();
       setIds((before) => (isPinned ? before.filter((id) => id !== toolId) : [...before, toolId]));
     } catch (error) {
-      showError(errorText(error) || t(isPinned ? 'widgets.errors.removeFailed' : 'widgets.errors.openFailed'));
+      showError(shownError(error, t(isPinned ? 'widgets.errors.removeFailed' : 'widgets.errors.openFailed')));
     }
     setChanging(false);
   };

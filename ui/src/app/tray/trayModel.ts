@@ -5,14 +5,14 @@ import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { toolLockReason } from '../tools/toolLocks.ts';
 import { toolDisplayName, toolRegistry } from '../tools/toolRegistry.ts';
-import type { NetworkState } from '../vpn/runtimeRecord.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 
 export type TrayConnection = Pick<
   NetworkState,
   'statusTone' | 'rawStatusLabel' | 'reconnecting' | 'lastError' | 'powerButtonDisabled'
 >;
 
-export interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
+interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
   /** A check runs, or is about to. */
   running: boolean;
 }

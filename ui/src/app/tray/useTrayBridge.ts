@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TrayAction } from '../../../../contract/index.ts';
 import { systemClock } from '../clock.ts';
@@ -20,36 +20,24 @@ export function useTrayBridge(): void {
   const zivraEnabled = useZivraAccess().enabled;
   const account = useStore(root.accounts, ({ data }) => data.selectedAccount);
   const hasAccount = account !== null;
-  const gateway = account?.activeGateway ?? '';
   const accountGateActive = useStore(root.gateActive);
-
-  const loaded = useStore(securityCheck, (check) => check.loaded);
-  const report = useStore(securityCheck, (check) => check.report);
-  const running = useStore(securityCheck, ({ progress, pendingStart }) => progress !== null || pendingStart);
-  const { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled } = useStore(network);
-  const model = useMemo(() => {
-    const security = { loaded, report, running };
-    const connection = { statusTone, rawStatusLabel, reconnecting, lastError, powerButtonDisabled };
-    return buildTrayModel(t, { connection, hasAccount, gateway, accountGateActive, zivraEnabled, security });
-  }, [
-    t,
-    statusTone,
-    rawStatusLabel,
-    reconnecting,
-    lastError,
-    powerButtonDisabled,
-    hasAccount,
-    gateway,
-    accountGateActive,
-    zivraEnabled,
-    loaded,
-    report,
-    running,
-  ]);
-  useEffect(
-    () => systemClock.after(TRAY_MODEL_DELAY_MS, () => globalThis.desktopBridge?.send?.('tray-model', model)),
-    [model],
+  const connection = useStore(network);
+  const { loaded, report, progress, pendingStart } = useStore(securityCheck);
+  // As text, so that only another menu is sent.
+  const model = JSON.stringify(
+    buildTrayModel(t, {
+      connection,
+      hasAccount,
+      gateway: account?.activeGateway ?? '',
+      accountGateActive,
+      zivraEnabled,
+      security: { loaded, report, running: progress !== null || pendingStart },
+    }),
   );
+  useEffect(() => {
+    const send = () => globalThis.desktopBridge?.send?.('tray-model', JSON.parse(model));
+    return systemClock.after(TRAY_MODEL_DELAY_MS, send);
+  }, [model]);
   useEffect(() => () => globalThis.desktopBridge?.send?.('tray-model', null), []);
 
   const carryOut = useEffectEvent((action: TrayAction) => {

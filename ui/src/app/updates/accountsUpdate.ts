@@ -4,10 +4,10 @@ import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
-import { names, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from './updateProgress.ts';
+import { mentions, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from './updateProgress.ts';
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
-export interface AccountsUpdateState {
+interface AccountsUpdateState {
   /** Which dialog is open, and how far it has come. */
   phase: '' | 'confirm' | 'progress' | 'error' | 'cancelled';
   percent: number;
@@ -116,7 +116,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
       if (type === 'error') fail(message || t('settings.appInfo.genericDownloadError'));
       if (type === 'cancelled') endCancelled();
       if (type === 'status' || type === 'update') {
-        if (names(message, 'cancel')) return endCancelled();
+        if (mentions(message, 'cancel')) return endCancelled();
         const status = accountsUpdateStatusLabel(message);
         change({ status, ...(status !== t('settings.appInfo.statusDownloading') && { cancellable: false }) });
       }
@@ -129,7 +129,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
 
 /** The stage that a step of the backend belongs to. */
 export function accountsUpdateStatusLabel(message: string): string {
-  if (names(message, 'restart')) return t('settings.appInfo.statusRestarting');
-  if (names(message, 'install', 'extract')) return t('settings.appInfo.statusInstalling');
+  if (mentions(message, 'restart')) return t('settings.appInfo.statusRestarting');
+  if (mentions(message, 'install', 'extract')) return t('settings.appInfo.statusInstalling');
   return t('settings.appInfo.statusDownloading');
 }

@@ -1,5 +1,6 @@
 /** Whether there is a newer version, asked quietly and at most once in ten minutes. */
 import { useEffect, useState } from 'react';
+import { plainText } from '../plainText.ts';
 import { checkForUpdate } from './updateRequests.ts';
 import { isNewerVersion, readAppVersion } from './version.ts';
 
@@ -14,7 +15,7 @@ export interface UpdateOffer {
 export async function findUpdateOffer(): Promise<UpdateOffer | null> {
   try {
     const [currentVersion, reply] = await Promise.all([readAppVersion(), checkForUpdate({ quick: true })]);
-    const remoteVersion = String(reply.version ?? '').trim();
+    const remoteVersion = plainText(reply.version);
     return remoteVersion && isNewerVersion(remoteVersion, currentVersion) ? { currentVersion, remoteVersion } : null;
   } catch {
     return null;

@@ -2,10 +2,11 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
+import { plainText } from '../plainText.ts';
 import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
 import {
-  names,
+  mentions,
   readUpdateEvent,
   UPDATE_SILENCE_MS,
   type UpdateStep,
@@ -123,7 +124,7 @@ export function createSettingsUpdate(
       const currentVersion = appInfo.get().currentVersion || (await readAppVersion().catch(unknown));
       const { version, error } = await checkForUpdate();
       if (error) throw new Error(t('settings.errors.updateServerUnreachable'));
-      const remoteVersion = String(version ?? '').trim();
+      const remoteVersion = plainText(version);
       if (!remoteVersion) throw new Error(t('settings.errors.invalidVersionResponse'));
       if (isNewerVersion(remoteVersion, currentVersion)) {
         appInfo.change({ ...idle, confirmUpdateOpen: true, remoteVersion, currentVersion });
@@ -264,11 +265,11 @@ function changesOf({ type, percent, speedText, message }: UpdateStep): Partial<A
       return {
         downloadMessage: message || t('settings.appInfo.processingUpdate'),
         downloadStatus: updateStatusLabel(message),
-        ...(names(message, 'extract', 'install', 'restart') && { waitingRestart: true }),
-        ...(names(message, 'ready to extract') && atEnd),
+        ...(mentions(message, 'extract', 'install', 'restart') && { waitingRestart: true }),
+        ...(mentions(message, 'ready to extract') && atEnd),
       };
     case 'update': {
-      const restarts = names(message, 'restart');
+      const restarts = mentions(message, 'restart');
       return {
         downloadMessage: message || t('settings.appInfo.applyingUpdate'),
         downloadStatus: restarts ? t('settings.appInfo.statusRestarting') : updateStatusLabel(message),

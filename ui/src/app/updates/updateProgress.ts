@@ -1,6 +1,7 @@
 /** What an update that is under way says of itself, in the user's words. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 
 /** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
 export const UPDATE_SILENCE_MS = 10_000;
@@ -22,7 +23,7 @@ export function readUpdateEvent(event: UpdateDownloadEvent): UpdateStep | null {
     type,
     percent: percent === null ? null : Math.min(100, Math.max(0, Math.round(percent))),
     speedText: updateSpeedText(event.speed),
-    message: String(event.message ?? '').trim(),
+    message: plainText(event.message),
   };
 }
 
@@ -38,14 +39,14 @@ export function updateSpeedText(speed?: unknown): string {
   return t('settings.appInfo.speedValue', { speed: number.toFixed(2) });
 }
 
-export const names = (message: string, ...words: string[]): boolean =>
+export const mentions = (message: string, ...words: string[]): boolean =>
   words.some((word) => message.toLowerCase().includes(word));
 
 /** The stage that a step of the backend belongs to. */
 export function updateStatusLabel(message: string): string {
-  if (names(message, 'download')) return t('settings.appInfo.statusDownloading');
-  if (names(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');
-  if (names(message, 'restart')) return t('settings.appInfo.statusRestarting');
-  if (names(message, 'start', 'prepare')) return t('settings.appInfo.statusDownloading');
+  if (mentions(message, 'download')) return t('settings.appInfo.statusDownloading');
+  if (mentions(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');
+  if (mentions(message, 'restart')) return t('settings.appInfo.statusRestarting');
+  if (mentions(message, 'start', 'prepare')) return t('settings.appInfo.statusDownloading');
   return t('settings.appInfo.statusInstalling');
 }

@@ -1,9 +1,8 @@
 /** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
-
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
+import type { ConnectAssistPhase } from './networkRuntime.ts';
 import { fetchProfileQrCode } from './profileRequests.ts';
-import type { ConnectAssistPhase } from './runtimeRecord.ts';
 
 export interface ConnectAssist {
   phase: ConnectAssistPhase;
@@ -22,7 +21,7 @@ export const IDLE_CONNECT_ASSIST: ConnectAssist = {
   qrError: '',
 };
 
-export const WRONG_MFA_CODE = 'Wrong MFA code.';
+const WRONG_MFA_CODE = 'Wrong MFA code.';
 
 /** The backend seldom says that it was the code; a reason that speaks of something else is the real one. */
 export const mfaFailureText = (reason: string): string =>

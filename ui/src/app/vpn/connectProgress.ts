@@ -1,6 +1,7 @@
 /** How a connect is followed through its stages: every step is a function of the progress before it. */
+import { plainText } from '../plainText.ts';
 import type { TunnelStatus } from './connectionStatus.ts';
-import type { ConnectProgress, ConnectStage } from './runtimeRecord.ts';
+import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
 
 export const CONNECT_STAGES: readonly ConnectStage[] = [
   'requested',
@@ -72,9 +73,7 @@ export const isFollowing = (progress: ConnectProgress): boolean => progress.acti
 
 /** Forward only: the backend may still report where the last attempt stood. */
 export function advanceConnectStage(progress: ConnectProgress, phase: unknown): ConnectProgress {
-  const reported = String(phase ?? '')
-    .trim()
-    .toLowerCase();
+  const reported = plainText(phase).toLowerCase();
   const reached = progress.stage ? CONNECT_STAGES.indexOf(progress.stage) : -1;
   const stage = CONNECT_STAGES.find((known, index) => known === reported && index > reached);
   return stage && isFollowing(progress) ? { ...progress, stage } : progress;
@@ -94,7 +93,7 @@ export const failConnectProgress = (progress: ConnectProgress, message: string):
 export const leaveConnectProgress = (progress: ConnectProgress): ConnectProgress =>
   progress.active ? { ...progress, active: false, leaving: true } : progress;
 
-export type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
+type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
 
 /** What happens to a progress that stays as it is. */
 export function progressTimeout(progress: ConnectProgress): ProgressTimeout | null {

@@ -1,13 +1,16 @@
 /** Who and what the runtime connects, and which of the backend's logs speaks of it. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
-import { cleanLowerText, cleanText, profileStem, withOvpnExtension } from './profileText.ts';
+import { isTrue } from '../plainText.ts';
+import { cleanText, ensureOvpnName, profileStem } from './profileText.ts';
 import {
   type AccessProfileRecord,
   type AppVariables,
   accessProfiles,
   type BootstrapSelection,
   type ConnectionLogRecord,
-  sameEnrolment,
+  isCorvane,
+  isSameEnrolment,
+  logsOfTunnel,
   type VpnIdentity,
 } from './startupSelection.ts';
 
@@ -38,9 +41,9 @@ export function buildConnectionContext(
   const email = cleanText(profile?.email || identity?.email);
   const companyid = cleanText(profile?.companyid || identity?.companyid);
   const licenseid = cleanText(profile?.licenseid || identity?.licenseid);
-  const named = withOvpnExtension(profile?.user || profile?.profile || identity?.profile);
+  const named = ensureOvpnName(cleanText(profile?.user || identity?.profile));
   const record = findAccessProfileRecord(accessProfiles(appVariables), identity, profileStem(named));
-  const fileName = named || withOvpnExtension(record?.profile);
+  const fileName = named || ensureOvpnName(cleanText(record?.profile));
   const stem = profileStem(fileName);
   const commonname = cleanText(profile?.commonname || identity?.commonname || record?.commonname);
   const name = cleanText(
@@ -56,9 +59,7 @@ export function buildConnectionContext(
     hasIdentity,
     ...who,
     profileStem: stem,
-    isCorvaneProfile:
-      cleanLowerText(profile?.profile_type || record?.profile_type) === 'corvane' ||
-      licenseid.toLowerCase() === 'corvane',
+    isCorvaneProfile: isCorvane(profile?.profile_type || record?.profile_type, licenseid),
     hasMfa: asksForMfa(record),
     commandBasePayload: hasIdentity && fileName && commonname ? { ...who, name, profile: fileName } : null,
     connectionPayload: hasIdentity && stem && commonname ? { ...who, user: stem } : null,
@@ -67,8 +68,7 @@ export function buildConnectionContext(
 }
 
 /** The first flag that is given decides, also when it says no. */
-export const asksForMfa = (profile: AccessProfileRecord | null): boolean =>
-  cleanLowerText(profile?.mfa ?? profile?.has_mfa) === 'true';
+export const asksForMfa = (profile: AccessProfileRecord | null): boolean => isTrue(profile?.mfa ?? profile?.has_mfa);
 
 function findAccessProfileRecord(
   records: AccessProfileRecord[],
@@ -76,24 +76,11 @@ function findAccessProfileRecord(
   stem: string,
 ): AccessProfileRecord | null {
   if (!identity) return null;
-  const own = records.filter(
-    (record) => cleanLowerText(record.email) === cleanLowerText(identity.email) && sameEnrolment(record, identity),
-  );
+  const own = records.filter((record) => isSameEnrolment(record, identity));
   return own.find((record) => stem && profileStem(record.profile) === stem) ?? own[0] ?? null;
 }
 
-/** The last one that matches. The choice at start-up matches logs by a rule of its own. */
-export function findMatchingConnectionLog(
+export const findMatchingConnectionLog = (
   logs: ConnectionLogRecord[],
   context: ConnectionContext,
-): ConnectionLogRecord | null {
-  if (!context.hasIdentity) return null;
-  const certificate = context.commonname || context.profileStem;
-  const matches = (log: ConnectionLogRecord) => {
-    if (cleanLowerText(log.email) !== cleanLowerText(context.email)) return false;
-    if (context.isCorvaneProfile)
-      return !certificate || cleanText(log.commonname || profileStem(log.user)) === certificate;
-    return sameEnrolment(log, context) && (!context.profileStem || profileStem(log.user) === context.profileStem);
-  };
-  return logs.findLast(matches) ?? null;
-}
+): ConnectionLogRecord | null => logsOfTunnel(logs, context).at(-1) ?? null;

@@ -3,8 +3,7 @@ import type { VpnStateEvent } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { ConnectionController, type RuntimeInputs } from './connectionController.ts';
-import type { ConnectionLogRecord } from './startupSelection.ts';
-import { resolveBootstrapSelection } from './startupSelection.ts';
+import { type ConnectionLogRecord, resolveBootstrapSelection } from './startupSelection.ts';
 
 const profile = {
   email: 'ann@example.com',
@@ -45,7 +44,14 @@ function held(path: string) {
   return answer;
 }
 function begin(mfa = '', connection = 'DISCONNECTED') {
-  inputs = { startup: startup(mfa, connection), accountId: 'ann', enabled: true, activePage: 'network' };
+  inputs = {
+    startup: startup(mfa, connection),
+    accountId: 'ann',
+    enabled: true,
+    activePage: 'network',
+    reloadStartup: async () => inputs.startup,
+    gatewayChosen: async () => {},
+  };
   controller = new ConnectionController(
     {
       clock,
@@ -258,7 +264,7 @@ test('an abort during the wait for a retry ends it', async () => {
 
 test('a backend that is slow to answer neither stops a connect nor hides its stages', async () => {
   begin();
-  controller.update({ ...inputs, refreshStartupData: () => new Promise(() => {}) });
+  controller.update({ ...inputs, reloadStartup: () => new Promise(() => {}) });
   log = { ...log, connection: 'ERROR', issue_message: 'From the last attempt' };
   const answer = held('/command_vpn');
   await connect();
@@ -473,8 +479,8 @@ test('start-up data that was read before the connect neither undoes nor complete
 test('a failure from before the connect was sent does not end it', async () => {
   begin();
   let loaded = () => {};
-  const refreshStartupData = () => new Promise<typeof inputs.startup>((done) => (loaded = () => done(inputs.startup)));
-  controller.update({ ...inputs, refreshStartupData });
+  const reloadStartup = () => new Promise<typeof inputs.startup>((done) => (loaded = () => done(inputs.startup)));
+  controller.update({ ...inputs, reloadStartup });
   await connect();
   push('disconnected', 'Kicked');
   loaded();

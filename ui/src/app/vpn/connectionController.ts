@@ -7,7 +7,7 @@
  * says while a command is still on its way to it is about the connection before.
  */
 import type { EndpointResponse, VpnStatusEvent } from '../../../../contract/index.ts';
-import { type Clock, delay } from '../clock.ts';
+import { type Clock, delay, within } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
@@ -31,15 +31,10 @@ import {
   rearmStage,
 } from './connectProgress.ts';
 import { DetailsFeed } from './detailsFeed.ts';
+import { MFA_CODE_LENGTH } from './mfaCode.ts';
+import type { ConnectProgress, NetworkRuntime, NetworkState, RuntimeStartup } from './networkRuntime.ts';
 import { toFiniteNumber } from './rates.ts';
 import { Repeater, type Rhythm } from './repeater.ts';
-import type {
-  ConnectProgress,
-  NetworkRuntime,
-  NetworkState,
-  RefreshStartupData,
-  RuntimeStartup,
-} from './runtimeRecord.ts';
 import { DISCONNECTED, isSameState, type RuntimeState, shownState } from './runtimeState.ts';
 import { SessionMeter } from './sessionMeter.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
@@ -70,7 +65,6 @@ const ABORTED_MFA_NOTICES_MS = 8000;
 const RETRY_WAIT_MS = 500;
 /** What is known of the profile is good enough to connect with, should the backend take longer. */
 const RELOAD_PATIENCE_MS = 5000;
-const MFA_CODE_LENGTH = 6;
 
 const CONNECTING_POLL_MS = 1500;
 const CONNECTED_POLL_MS = 4000;
@@ -80,7 +74,7 @@ const IDLE_POLL_MS = 15_000;
 const STARTING: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
 const INCOMPLETE_PROFILE = 'Selected profile is missing required connection data.';
 
-export interface RuntimeEnvironment {
+interface RuntimeEnvironment {
   clock: Clock;
   storage: KeyValueStorage;
   log: PageLog;
@@ -95,9 +89,10 @@ export interface RuntimeInputs {
   /** An account is selected, and the start-up has not failed and is not another account's. */
   enabled: boolean;
   activePage: string;
-  refreshStartupData?: RefreshStartupData;
+  /** Loads the start-up data anew, behind the pages. */
+  reloadStartup: () => Promise<RuntimeStartup>;
   /** Settles once the backend has heard of the gateway that was chosen last. */
-  gatewayChosen?: () => Promise<void>;
+  gatewayChosen: () => Promise<void>;
 }
 
 export class ConnectionController implements NetworkRuntime {
@@ -142,7 +137,14 @@ export class ConnectionController implements NetworkRuntime {
 
   constructor(env: RuntimeEnvironment, startup: RuntimeStartup) {
     this.#env = env;
-    this.#inputs = { startup, accountId: '', enabled: false, activePage: '' };
+    this.#inputs = {
+      startup,
+      accountId: '',
+      enabled: false,
+      activePage: '',
+      reloadStartup: async () => startup,
+      gatewayChosen: async () => {},
+    };
     this.#context = contextOf(startup);
     this.#meter = new SessionMeter(env.clock, env.storage, env.isVisible);
     this.#statusPolls = new Repeater(env.clock);
@@ -258,10 +260,8 @@ export class ConnectionController implements NetworkRuntime {
 
   /** The profile may have changed since the page loaded. */
   async #reloadContext(): Promise<ConnectionContext> {
-    const { refreshStartupData, activePage } = this.#inputs;
     try {
-      const reload = refreshStartupData?.(activePage, { navigate: false });
-      const startup = await Promise.race([reload, delay(RELOAD_PATIENCE_MS, this.#env.clock)]);
+      const startup = await within(RELOAD_PATIENCE_MS, this.#inputs.reloadStartup(), null, this.#env.clock);
       if (startup) this.#adoptContext(contextOf(startup));
     } catch (error) {
       this.#env.log('In-place startup refresh before connect failed', { error: errorText(error) }, 'warn');
@@ -275,7 +275,7 @@ export class ConnectionController implements NetworkRuntime {
     const { log } = this.#env;
     this.#withCode = code !== '';
     // A disconnect that is still under way would take the new tunnel down as well, and a gateway come too late.
-    await Promise.all([this.#disconnecting, this.#inputs.gatewayChosen?.()]);
+    await Promise.all([this.#disconnecting, this.#inputs.gatewayChosen()]);
     if (command !== this.#command) return;
     this.#endedAt = 0;
     this.#show('CONNECTING', {
@@ -579,8 +579,8 @@ export class ConnectionController implements NetworkRuntime {
     this.#polls = CONFIRMED_POLLS;
   }
 
-  #justEnded(within: number): boolean {
-    return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < within;
+  #justEnded(milliseconds: number): boolean {
+    return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < milliseconds;
   }
 
   #onVisibility() {

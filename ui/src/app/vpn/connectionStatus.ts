@@ -1,5 +1,6 @@
 /** The backend's words for a tunnel's state, and how the client reads them. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 
 const KNOWN = ['CONNECTED', 'CONNECTING', 'DISCONNECTING', 'DISCONNECTED', 'INVALID', 'ERROR'] as const;
 /** A word that this version does not know is kept, to be shown as it came. */
@@ -7,9 +8,7 @@ export type TunnelStatus = (typeof KNOWN)[number] | `OTHER: ${string}`;
 
 /** No word means no tunnel. Whatever begins with "error" is one; its reason comes beside it. */
 export function normalizeStatusLabel(value: unknown): TunnelStatus {
-  const word = String(value ?? '')
-    .trim()
-    .toUpperCase();
+  const word = plainText(value).toUpperCase();
   if (!word) return 'DISCONNECTED';
   if (word.startsWith('ERROR')) return 'ERROR';
   return KNOWN.find((known) => known === word) ?? `OTHER: ${word}`;

@@ -2,6 +2,7 @@
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { Clock } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, errorText } from '../requests.ts';
 import { Repeater } from './repeater.ts';
 import { type ConnectionDataRecord, fetchConnectionData } from './vpnRequests.ts';
@@ -15,7 +16,7 @@ interface Tunnel {
 }
 
 /** What an answer changes of the connection's state. */
-export interface DetailsNews {
+interface DetailsNews {
   connectionData?: ConnectionDataRecord | null;
   lastError?: string;
 }
@@ -55,7 +56,7 @@ export class DetailsFeed {
     let news: DetailsNews;
     try {
       const details = asRecord(await fetchConnectionData(request));
-      const lastError = String(details?.error ?? '').trim();
+      const lastError = plainText(details?.error);
       if (details && !details.error) news = { connectionData: details };
       else news = { connectionData: null, ...(lastError && { lastError }) };
     } catch (error) {

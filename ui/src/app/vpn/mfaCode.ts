@@ -1,7 +1,7 @@
 /** The boxes of a one-time code: each holds one digit or nothing. */
-const LENGTH = 6;
+export const MFA_CODE_LENGTH = 6;
 
-export const EMPTY_CODE: readonly string[] = Array(LENGTH).fill('');
+export const EMPTY_CODE: readonly string[] = Array(MFA_CODE_LENGTH).fill('');
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 

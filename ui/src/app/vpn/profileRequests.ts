@@ -3,8 +3,9 @@ import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
-import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
-import { plainText, profileStem } from './profileText.ts';
+import { plainText } from '../plainText.ts';
+import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
+import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
 /** The backend's words for a refusal, or the caller's own. */
@@ -63,7 +64,7 @@ export const deleteProfile = (profile: ProfileIdentity & { profile_type: string 
     t('shell.profiles.errors.delete'),
   );
 
-export type IssuedCertificate = 'issued' | 'waiting';
+type IssuedCertificate = 'issued' | 'waiting';
 
 /** Fetches a registered certificate once it is issued; throws when it never will be. */
 export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {
@@ -108,9 +109,9 @@ export async function hasLocalAdLogin(): Promise<boolean> {
 
 export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
   const reply = await fetchEndpointResponse('GET /start_local_ad_auth');
-  const { error, message } = asRecord(reply.body) ?? {};
-  if (!reply.ok) throw new Error(String(error || message || refusal(reply, '')));
-  if (plainText(error)) throw new Error(plainText(error));
+  if (!reply.ok) throw new Error(refusalText(reply.body));
+  const error = plainText(asRecord(reply.body)?.error);
+  if (error) throw new Error(error);
   return certificateRecords(reply.body);
 }
 

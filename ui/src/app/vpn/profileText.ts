@@ -1,10 +1,5 @@
 /** How the texts of profiles and identities are read before they are compared or sent. */
-
-/** As it came, without carriage returns and outer blanks; a missing value reads as empty. */
-export const plainText = (value: unknown): string =>
-  String(value ?? '')
-    .replaceAll('\r', '')
-    .trim();
+import { plainText } from '../plainText.ts';
 
 /** As `plainText`, with UTF-8 that was once read as Latin-1 repaired, so that equal names compare equal. */
 export const cleanText = (value: unknown): string => repairedUtf8(plainText(value)).normalize('NFC');
@@ -14,10 +9,8 @@ export const cleanLowerText = (value: unknown): string => cleanText(value).toLow
 /** A profile's name: its file name without ".ovpn" or ".log". */
 export const profileStem = (value: unknown): string => cleanText(value).replace(/\.(ovpn|log)$/i, '');
 
-export const withOvpnExtension = (value: unknown): string => {
-  const name = cleanText(value);
-  return name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`;
-};
+/** The name of a profile's file; no name stays none. */
+export const ensureOvpnName = (name: string): string => (name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`);
 
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 

@@ -1,4 +1,5 @@
 /** Bytes and times of the tunnel, in words and back. */
+import { plainText } from '../plainText.ts';
 
 const MB = 1024 * 1024;
 const GB = 1024 * MB;
@@ -30,7 +31,7 @@ export function formatSessionClock(seconds: number): string {
 
 /** Seconds of "0d 1h 2m 3s", of D:H:M:S or of H:M:S; 0 for anything else. */
 export function parseSessionDuration(value: unknown): number {
-  const text = String(value ?? '').trim();
+  const text = plainText(value);
   const inWords = /(\d+)d\s+(\d+)h\s+(\d+)m\s+(\d+)s/i.exec(text)?.slice(1);
   const parts = (inWords ?? text.split(':')).map(Number);
   if (parts.length < 3 || parts.length > 4 || !parts.every(Number.isFinite)) return 0;

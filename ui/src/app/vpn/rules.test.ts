@@ -16,8 +16,7 @@ import {
   reachConnected,
 } from './connectProgress.ts';
 import { formatElapsedShort, formatRate, formatSessionClock, parseSessionDuration } from './rates.ts';
-import type { AccessProfileRecord } from './startupSelection.ts';
-import { resolveBootstrapSelection } from './startupSelection.ts';
+import { type AccessProfileRecord, resolveBootstrapSelection } from './startupSelection.ts';
 import {
   advanceStatusPollTracker,
   CONFIRMED_POLLS,

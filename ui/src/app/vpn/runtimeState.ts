@@ -3,7 +3,7 @@ import { type ConnectAssist, IDLE_CONNECT_ASSIST } from './connectAssist.ts';
 import type { ConnectionContext } from './connectionContext.ts';
 import { displayStatusLabel, statusToneOf, type TunnelStatus } from './connectionStatus.ts';
 import { IDLE_CONNECT_PROGRESS } from './connectProgress.ts';
-import type { ConnectProgress, NetworkState } from './runtimeRecord.ts';
+import type { ConnectProgress, NetworkState } from './networkRuntime.ts';
 import type { ConnectionDataRecord } from './vpnRequests.ts';
 
 export interface RuntimeState {

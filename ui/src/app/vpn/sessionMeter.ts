@@ -2,8 +2,8 @@
 import type { Clock } from '../clock.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
+import type { LiveConnection, LiveTraffic } from './networkRuntime.ts';
 import { parseSessionDuration, toFiniteNumber } from './rates.ts';
-import type { LiveConnection, LiveTraffic } from './runtimeRecord.ts';
 import {
   appendTrafficSample,
   dropOldTrafficKeys,
@@ -34,7 +34,7 @@ export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
 const NOTHING: LiveConnection = { sessionSeconds: 0, liveTraffic: EMPTY_LIVE_TRAFFIC, trafficSamples: [] };
 
 /** The tunnel's byte counters at one moment. */
-export interface TrafficCount {
+interface TrafficCount {
   up: number;
   down: number;
   at: number;

@@ -1,10 +1,11 @@
 /** What the client starts with: the access profiles, the connection logs, and the choice made of them. */
 import { errorText, fetchEndpointRecord } from '../requests.ts';
-import { EMPTY_BOOTSTRAP_SELECTION, type PageKey } from '../routes.ts';
+import type { PageKey } from '../routes.ts';
 import {
   type AppVariables,
   type BootstrapSelection,
   type ConnectionLogRecord,
+  EMPTY_BOOTSTRAP_SELECTION,
   resolveBootstrapSelection,
   type WindowQuery,
 } from './startupSelection.ts';

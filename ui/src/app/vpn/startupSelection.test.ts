@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { cleanText, profileStem } from './profileText.ts';
+import { readQueryParams } from './startupData.ts';
 import {
   type AccessProfileRecord,
   buildProfileList,
+  type ConnectionLogRecord,
   parseIdentityText,
   readProfileQuery,
   resolveBootstrapSelection,
@@ -88,15 +90,23 @@ test('the last log of the selected profile tells the connection', () => {
     { ...log, connection: 'connected' },
     { ...log, user: 'Home' },
   ];
-  const connection = (profile: AccessProfileRecord, records: unknown) =>
+  const connection = (profile: AccessProfileRecord, records: ConnectionLogRecord[]) =>
     resolveBootstrapSelection({ all_user_data: [profile] }, records, {}).connection;
 
   expect(connection(office, logs)).toMatchObject({ status: 'CONNECTED', matchedCount: 2, hasAnyLogs: true });
   expect(connection({ ...office, licenseid: '' }, logs).matchedCount).toBe(0);
-  expect(connection(office, 'not a list')).toMatchObject({ status: 'DISCONNECTED', hasAnyLogs: false });
+  expect(connection(office, [])).toMatchObject({ status: 'DISCONNECTED', hasAnyLogs: false });
   // A profile of the Corvane server goes by its common name alone.
   const corvane = { ...office, profile_type: 'Corvane', commonname: 'Office', companyid: 'other' };
   expect(connection(corvane, logs).matchedCount).toBe(2);
+});
+
+test('the window’s query keeps what the sign-in wrote', () => {
+  expect(readQueryParams('?email=%22ana%2Bvpn%40acme.example%22&name=A+b&name=100%2525&constructor=x')).toEqual({
+    email: ['ana+vpn@acme.example'],
+    name: ['A b', '100%25'],
+    constructor: ['x'],
+  });
 });
 
 test('the window query asks to choose a certificate, or says that there is none', () => {

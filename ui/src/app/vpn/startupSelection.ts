@@ -2,7 +2,7 @@
 import type { AccessProfile } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectionLog } from '../../../../contract/endpoints/tunnel.ts';
 import type { AnswerTo } from '../../../../contract/index.ts';
-import { asRecord } from '../requests.ts';
+import { asRecord, textOf } from '../requests.ts';
 import { cleanLowerText, cleanText, profileStem } from './profileText.ts';
 
 export type AppVariables = AnswerTo<'GET /get_main_app_variables'>;
@@ -38,7 +38,7 @@ export interface ProfileEntry {
 /** Parameter name -> its values, in order. */
 export type WindowQuery = Record<string, string[]>;
 export type QueryRow = Record<string, string>;
-export type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
+type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
 
 export interface BootstrapConnection {
   status: string;
@@ -57,13 +57,24 @@ export interface BootstrapSelection {
   connection: BootstrapConnection;
 }
 
+/** Before any start-up data has been loaded. */
+export const EMPTY_BOOTSTRAP_SELECTION: BootstrapSelection = {
+  queryAction: 'none',
+  queryProfiles: [],
+  selectedProfile: null,
+  selectedIdentity: null,
+  effectiveEditEmail: '',
+  selectionSource: 'none',
+  connection: { status: 'DISCONNECTED', matchedLog: null, matchedCount: 0, hasAnyLogs: false },
+};
+
 export function resolveBootstrapSelection(
-  appVariables: unknown,
-  logs: unknown,
+  appVariables: AppVariables,
+  logs: ConnectionLogRecord[],
   windowQuery: WindowQuery,
 ): BootstrapSelection {
-  const records = accessProfiles(appVariables);
-  const { selectedProfile, selectionSource, effectiveEditEmail } = selectProfile(records, editEmail(appVariables));
+  const edited = textOf(appVariables.edit_email);
+  const { selectedProfile, selectionSource, effectiveEditEmail } = selectProfile(accessProfiles(appVariables), edited);
   const selectedIdentity = selectedProfile ? identityOfEntry(selectedProfile) : parseIdentityText(effectiveEditEmail);
   const { action, profiles } = readProfileQuery(windowQuery);
   return {
@@ -73,20 +84,14 @@ export function resolveBootstrapSelection(
     selectedIdentity,
     effectiveEditEmail,
     selectionSource,
-    connection: matchConnectionLog(recordsOf(logs), selectedProfile, selectedIdentity),
+    connection: matchConnectionLog(logs, selectedProfile, selectedIdentity),
   };
 }
 
 /** The profiles in the backend's order; the first is the default one. */
-export const accessProfiles = (appVariables: unknown): AccessProfileRecord[] =>
-  recordsOf(asRecord(appVariables)?.all_user_data);
-
-const recordsOf = <T>(list: unknown): T[] =>
-  Array.isArray(list) ? list.filter((item) => asRecord(item) !== null) : [];
-
-function editEmail(appVariables: unknown): string {
-  const text = asRecord(appVariables)?.edit_email;
-  return typeof text === 'string' ? text : '';
+export function accessProfiles(appVariables: AppVariables | null): AccessProfileRecord[] {
+  const list = appVariables?.all_user_data;
+  return Array.isArray(list) ? list.filter((item) => asRecord(item) !== null) : [];
 }
 
 type Selection = Pick<BootstrapSelection, 'selectedProfile' | 'selectionSource' | 'effectiveEditEmail'>;
@@ -95,7 +100,7 @@ function selectProfile(records: AccessProfileRecord[], edited: string): Selectio
   const found = findProfileForIdentity(records, edited);
   if (found) return { selectedProfile: found, selectionSource: 'edit_email', effectiveEditEmail: edited };
 
-  const first = firstProfileIdentity(records);
+  const [first] = buildProfileList(records);
   if (!first) return { selectedProfile: null, selectionSource: 'none', effectiveEditEmail: edited };
 
   // A text that differs from a known profile only in case, blanks or encoding selects nothing: taking
@@ -104,26 +109,19 @@ function selectProfile(records: AccessProfileRecord[], edited: string): Selectio
   const imported = cleanText(first.email) === 'None';
   if (known && !imported) return { selectedProfile: null, selectionSource: 'none', effectiveEditEmail: edited };
 
-  const firstText = identityText(first);
-  const fallback = findProfileForIdentity(records, firstText);
-  const source = known ? 'imported_first_profile_fallback' : 'first_user_fallback';
   return {
-    selectedProfile: fallback,
-    selectionSource: fallback ? source : 'none',
-    effectiveEditEmail: firstText,
+    selectedProfile: first,
+    selectionSource: known ? 'imported_first_profile_fallback' : 'first_user_fallback',
+    effectiveEditEmail: identityText(identityOfEntry(first)),
   };
 }
 
 /** Five lines: e-mail, company ID, licence ID, common name, profile. */
-export const identityText = (identity: VpnIdentity | null): string =>
-  identity
-    ? [identity.email, identity.companyid, identity.licenseid, identity.commonname, identity.profile]
-        .map((field) => field ?? '')
-        .join('\n')
-    : '';
+const identityText = ({ email, companyid, licenseid, commonname, profile }: VpnIdentity): string =>
+  [email, companyid, licenseid, commonname, profile].join('\n');
 
-export function parseIdentityText(text: unknown): VpnIdentity {
-  const lines = typeof text === 'string' ? text.split('\n').map((line) => line.replaceAll('\r', '')) : [];
+export function parseIdentityText(text: string): VpnIdentity {
+  const lines = text.replaceAll('\r', '').split('\n');
   const line = (number: number) => lines[number - 1] || null;
   // An older form has the profile in the fourth line and the common name in the sixth.
   const older = line(4)?.toLowerCase().endsWith('.ovpn') ?? false;
@@ -136,18 +134,6 @@ export function parseIdentityText(text: unknown): VpnIdentity {
   };
 }
 
-export function firstProfileIdentity(records: AccessProfileRecord[]): VpnIdentity | null {
-  const first = records[0];
-  if (!first) return null;
-  return {
-    email: first.email ?? '',
-    companyid: first.companyid ?? '',
-    licenseid: first.licenseid ?? '',
-    commonname: first.commonname ?? null,
-    profile: first.profile ?? null,
-  };
-}
-
 const identityOfEntry = ({ email, companyid, licenseid, commonname, user }: ProfileEntry): VpnIdentity => ({
   email,
   companyid,
@@ -156,8 +142,9 @@ const identityOfEntry = ({ email, companyid, licenseid, commonname, user }: Prof
   profile: user,
 });
 
-/** Names with their number from the second of the same name on: Office, office(2). */
-export function numberedNames(names: string[]): string[] {
+/** What each profile is called, with a number from the second of the same name on: Office, office(2). */
+export function profileNames(records: AccessProfileRecord[]): string[] {
+  const names = records.map((record) => cleanText(record.name) || profileStem(record.profile) || 'Profile');
   const seen = new Map<string, number>();
   return names.map((name) => {
     const count = (seen.get(name.toLowerCase()) ?? 0) + 1;
@@ -167,9 +154,7 @@ export function numberedNames(names: string[]): string[] {
 }
 
 export function buildProfileList(records: AccessProfileRecord[]): ProfileEntry[] {
-  const names = numberedNames(
-    records.map((record) => cleanText(record.name) || profileStem(record.profile) || 'Profile'),
-  );
+  const names = profileNames(records);
   return records.map((record, index) => {
     const display = names[index] ?? '';
     const server = cleanText(record.server);
@@ -191,7 +176,7 @@ export function buildProfileList(records: AccessProfileRecord[]): ProfileEntry[]
 }
 
 /** To the letter, as the backend wrote it. */
-export function findProfileForIdentity(records: AccessProfileRecord[], text: string): ProfileEntry | null {
+function findProfileForIdentity(records: AccessProfileRecord[], text: string): ProfileEntry | null {
   const wanted = parseIdentityText(text);
   const matches = (entry: ProfileEntry) => {
     if (entry.email !== (wanted.email ?? '')) return false;
@@ -203,24 +188,25 @@ export function findProfileForIdentity(records: AccessProfileRecord[], text: str
 }
 
 /** Looser than `findProfileForIdentity`: letter case, blanks and encoding may differ. */
-export const hasProfileForIdentity = (records: AccessProfileRecord[], identity: VpnIdentity | null): boolean =>
-  identity !== null &&
+const hasProfileForIdentity = (records: AccessProfileRecord[], identity: VpnIdentity): boolean =>
   records.some((record) => {
-    if (cleanLowerText(record.email) !== cleanLowerText(identity.email)) return false;
-    if (!sameEnrolment(record, identity)) return false;
+    if (!isSameEnrolment(record, identity)) return false;
     if (identity.commonname) return cleanText(record.commonname) === cleanText(identity.commonname);
     return !identity.profile || cleanText(record.profile) === cleanText(identity.profile);
   });
 
-interface Enrolment {
-  companyid?: string | null;
-  licenseid?: string | null;
-}
-export const sameEnrolment = (a: Enrolment, b: Enrolment): boolean =>
-  cleanText(a.companyid) === cleanText(b.companyid) && cleanText(a.licenseid) === cleanText(b.licenseid);
+/** What a company knows its users by. */
+type Enrolment = Partial<Pick<VpnIdentity, 'email' | 'companyid' | 'licenseid'>>;
+
+const isSameEmail = (a: Enrolment, b: Enrolment): boolean => cleanLowerText(a.email) === cleanLowerText(b.email);
+
+export const isSameEnrolment = (a: Enrolment, b: Enrolment): boolean =>
+  isSameEmail(a, b) &&
+  cleanText(a.companyid) === cleanText(b.companyid) &&
+  cleanText(a.licenseid) === cleanText(b.licenseid);
 
 /** One row for each certificate; a parameter given fewer times repeats its first value. */
-export function profileQueryRows(query: WindowQuery): QueryRow[] {
+function profileQueryRows(query: WindowQuery): QueryRow[] {
   const length = Math.max(0, ...Object.values(query).map((values) => values.length));
   return Array.from({ length }, (_, row) =>
     Object.fromEntries(Object.entries(query).map(([name, values]) => [name, values[row] ?? values[0] ?? ''])),
@@ -236,25 +222,37 @@ export function readProfileQuery(query: WindowQuery): { action: QueryAction; pro
   return { action: profiles.length > 0 ? 'choose-profile' : 'none', profiles };
 }
 
-/** The last log of the selected profile. The network runtime has a rule of its own for its polls. */
-export function matchConnectionLog(
+/** Whose tunnel is looked for in the logs. */
+interface TunnelOwner extends Enrolment {
+  commonname: string;
+  profileStem: string;
+  isCorvaneProfile: boolean;
+}
+
+/** The logs of a profile's tunnel; the last one tells how it is. */
+export function logsOfTunnel(logs: ConnectionLogRecord[], owner: TunnelOwner): ConnectionLogRecord[] {
+  const { email, companyid, licenseid, profileStem: stem } = owner;
+  if (![email, companyid, licenseid].every(cleanText)) return [];
+  const certificate = owner.commonname || stem;
+  return logs.filter((log) => {
+    if (!owner.isCorvaneProfile) return isSameEnrolment(log, owner) && (!stem || profileStem(log.user) === stem);
+    // The Corvane server knows a profile by its common name alone.
+    const logged = cleanText(log.commonname || profileStem(log.user));
+    return isSameEmail(log, owner) && (!certificate || logged === certificate);
+  });
+}
+
+function matchConnectionLog(
   logs: ConnectionLogRecord[],
   selected: ProfileEntry | null,
-  identity: VpnIdentity | null,
+  identity: VpnIdentity,
 ): BootstrapConnection {
-  const corvane =
-    cleanLowerText(selected?.profile_type) === 'corvane' ||
-    cleanLowerText(selected?.licenseid || identity?.licenseid) === 'corvane';
-  const stem = profileStem(selected?.user || identity?.profile);
-  const commonname = cleanText(selected?.commonname || identity?.commonname || stem);
-
-  const matches = (log: ConnectionLogRecord) => {
-    if (!identity || cleanLowerText(log.email) !== cleanLowerText(identity.email)) return false;
-    if (corvane) return !commonname || commonname === cleanText(log.commonname || profileStem(log.user));
-    return sameEnrolment(log, identity) && (!stem || profileStem(log.user) === stem);
-  };
-  const known = cleanText(identity?.email) && cleanText(identity?.companyid) && cleanText(identity?.licenseid);
-  const matched = known ? logs.filter(matches) : [];
+  const matched = logsOfTunnel(logs, {
+    ...identity,
+    commonname: cleanText(identity.commonname),
+    profileStem: profileStem(identity.profile),
+    isCorvaneProfile: isCorvane(selected?.profile_type, identity.licenseid),
+  });
   const matchedLog = matched.at(-1) ?? null;
   return {
     status: (cleanText(matchedLog?.connection) || 'DISCONNECTED').toUpperCase(),
@@ -263,3 +261,6 @@ export function matchConnectionLog(
     hasAnyLogs: logs.length > 0,
   };
 }
+
+export const isCorvane = (profileType: unknown, licenseid: unknown): boolean =>
+  [profileType, licenseid].some((text) => cleanLowerText(text) === 'corvane');

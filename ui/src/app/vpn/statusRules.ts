@@ -1,5 +1,6 @@
 /** What the runtime believes of the backend's polls and pushes. */
 import type { VpnStatusEvent } from '../../../../contract/index.ts';
+import { plainText } from '../plainText.ts';
 import { isFailureLabel, normalizeStatusLabel, statusToneOf, type TunnelStatus } from './connectionStatus.ts';
 import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
@@ -58,7 +59,7 @@ export interface PolledStatus {
 
 export function readPolledStatus(log: ConnectionLogRecord | null): PolledStatus {
   const label = normalizeStatusLabel(log?.connection);
-  const issue = String(log?.issue_message ?? '').trim();
+  const issue = plainText(log?.issue_message);
   return {
     label,
     failure: isFailureLabel(label) ? issue || GENERIC_CONNECT_FAILURE : '',

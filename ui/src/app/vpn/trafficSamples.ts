@@ -1,7 +1,7 @@
 /** The last hour of speed samples, and the copy that outlives a reload of the page. */
 import { asRecord } from '../requests.ts';
 import { type KeyValueStorage, readJson } from '../storage.ts';
-import type { TrafficSample } from './runtimeRecord.ts';
+import type { TrafficSample } from './networkRuntime.ts';
 
 const STORAGE_KEY = 'orvex.network.traffic.v6';
 const OLD_KEYS = ['v5', 'v4', 'v3', 'v2'].map((version) => `orvex.network.traffic.${version}`);

@@ -2,7 +2,7 @@
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectCommand } from '../../../../contract/endpoints/tunnel.ts';
 import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The details of a running tunnel by their labels, or an `error`. */
@@ -38,10 +38,8 @@ export const buildVpnCommand = (base: NamedProfile, mfa = ''): ConnectCommand =>
 
 /** Why a connect was refused; empty when the backend took it. */
 export function connectReplyError({ ok, body }: Pick<EndpointResponse, 'ok' | 'body'>, fallback: string): string {
-  const { error, message } = asRecord(body) ?? {};
-  if (ok === true) return error ? String(error).trim() || fallback : '';
-  const reason = typeof body === 'string' ? body.trim() : String(error || message || '').trim();
-  return reason || fallback;
+  if (ok === true && !asRecord(body)?.error) return '';
+  return refusalText(body) || fallback;
 }
 
 /** The backend did not connect: the user must first scan the profile's enrolment QR code. */

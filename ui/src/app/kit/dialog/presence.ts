@@ -1,20 +1,16 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useExpiry } from '../useExpiry.ts';
 
 export type PresenceState = 'shown' | 'entering' | 'leaving' | 'gone';
 
 export const PRESENCE_LEAVE_MS = 250;
 
 /** Keeps a layer on the page while it fades out. It renders until `gone`, its state in `data-presence`. */
-export function usePresence(visible: boolean, leaveDelay = PRESENCE_LEAVE_MS): PresenceState {
+export function usePresence(visible: boolean): PresenceState {
   const [state, setState] = useState<PresenceState>(visible ? 'shown' : 'gone');
   const isVisible = state === 'shown' || state === 'entering';
   if (visible && !isVisible) setState('entering');
   if (!visible && isVisible) setState('leaving');
-
-  useEffect(() => {
-    if (state !== 'leaving') return;
-    const timer = setTimeout(() => setState('gone'), leaveDelay);
-    return () => clearTimeout(timer);
-  }, [state, leaveDelay]);
+  useExpiry(state === 'leaving', PRESENCE_LEAVE_MS, () => setState('gone'));
   return state;
 }

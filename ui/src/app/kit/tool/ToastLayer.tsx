@@ -1,17 +1,12 @@
-import { useEffect } from 'react';
 import { useStore } from '../../store.ts';
 import { toastStore } from '../toast.ts';
+import { useExpiry } from '../useExpiry.ts';
 import { TkToast } from './Messages.tsx';
 
 /** Shows the app's toast for as long as it asks; the app shell mounts it once. */
 export function ToastLayer() {
   const toast = useStore(toastStore);
-  useEffect(() => {
-    if (!toast) return;
-    const timer = setTimeout(() => toastStore.dismiss(toast.id), toast.duration);
-    return () => clearTimeout(timer);
-  }, [toast]);
-
+  useExpiry(toast, toast?.duration ?? 0, () => toastStore.dismiss(toast?.id));
   if (!toast) return null;
   return (
     <div className="app-toast-layer">

@@ -1,7 +1,6 @@
-import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { createSessionEnd } from '../indicator/sessionEnd.ts';
@@ -19,7 +18,7 @@ const event = (type: string, session_id: string, fields: Partial<RdpSessionEvent
   ...fields,
 });
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(async () => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;

@@ -2,7 +2,7 @@
 import { t } from 'i18next';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
 
@@ -12,7 +12,7 @@ const IN_MILLISECONDS = 10 ** 12;
 /** A prompt may come up, or change, just where somebody is about to click. */
 const UNREAD_MS = 500;
 
-export interface ConsentState {
+interface ConsentState {
   request: RdpSessionEvent | null;
   busy: boolean;
   error: string;
@@ -60,7 +60,7 @@ export function createConsent(clock: Clock) {
       await respondRdpSession(idOf(request), accept, isTerminal ? 'terminal' : '');
       if (isShown()) show(null);
     } catch (error) {
-      const text = errorText(error) || t('widgets.content.rdp.couldNotAnswerRequest');
+      const text = shownError(error, t('widgets.content.rdp.couldNotAnswerRequest'));
       if (isShown()) store.setState({ request, busy: false, error: text });
     }
   }

@@ -1,9 +1,9 @@
 import type { Clock } from '../../clock.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { disconnectRdpSession, fetchRdpSession } from '../remoteRequests.ts';
 
-export const ASK_MS = 5000;
+const ASK_MS = 5000;
 
 /**
  * Ends the session that others have on this computer. The host takes the banner away when it hears of the end; should
@@ -29,7 +29,7 @@ export function createSessionEnd(sessionId: string, clock: Clock) {
       try {
         await disconnectRdpSession(sessionId);
       } catch (error) {
-        store.setState({ ending: false, error: errorText(error) });
+        store.setState({ ending: false, error: shownError(error) });
       }
       if (asks) return;
       asks = true;

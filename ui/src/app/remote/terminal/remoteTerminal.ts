@@ -9,7 +9,7 @@ import { sendTerminalInput, sendTerminalResize, type TerminalInputResult } from 
 export const TERMINAL_DEFAULT_COLS = 120;
 export const TERMINAL_DEFAULT_ROWS = 30;
 
-export interface RemoteTerminalState {
+interface RemoteTerminalState {
   live: boolean;
   /** Stands over the terminal while the session is not live. */
   overlay: string;
@@ -23,7 +23,7 @@ export interface RemoteTerminalState {
 }
 
 /** What draws the shell's words. */
-export interface Emulator {
+interface Emulator {
   readonly cols: number;
   readonly rows: number;
   /** Calls back once they are drawn. */

@@ -1,7 +1,6 @@
-import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { TermFrameMessage } from '../../../../../contract/index.ts';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { countLines, needsConfirmation } from './paste.ts';
 import { createRemoteTerminal, type RemoteTerminal } from './remoteTerminal.ts';
@@ -11,7 +10,7 @@ let terminal: RemoteTerminal;
 let stop: () => void;
 const emulator = { cols: 80, rows: 24, write: vi.fn((_bytes: Uint8Array, drawn: () => void) => drawn()) };
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;

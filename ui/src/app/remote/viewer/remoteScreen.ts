@@ -8,7 +8,7 @@ import { cursorStyle } from './cursor.ts';
 import type { ScreenSize } from './pointer.ts';
 import { createStreamDecoder } from './streamDecoder.ts';
 
-export interface RemoteScreenState {
+interface RemoteScreenState {
   /** Unknown until the other computer has told it. */
   size: ScreenSize | null;
   live: boolean;
@@ -25,8 +25,6 @@ export interface RemoteScreenState {
 type Notice = Extract<RdpFrameMessage, { type: 'notice' }>;
 
 const MAC_FAILURES = ['capture_failed', 'encoder_unavailable', 'internal_error'];
-
-export type RemoteScreen = ReturnType<typeof createRemoteScreen>;
 
 export function createRemoteScreen(
   sessionId: string,

@@ -1,6 +1,5 @@
-import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAlerts } from './securityAlerts.ts';
@@ -8,7 +7,7 @@ import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAler
 let fake: FakeBridge;
 let clock: FakeClock;
 let alerts: SecurityAlerts;
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   clock = createFakeClock();

@@ -2,7 +2,8 @@
 import type { SecurityAlertAction } from '../../../../../contract/endpoints/protectionRules.ts';
 import type { SecurityAlert } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { errorText, textOf } from '../../requests.ts';
+import { textOf } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore, type Readable } from '../../store.ts';
 import { sendSecurityAlertAction } from '../../tools/protection-rules/protectionRulesRequests.ts';
 
@@ -59,7 +60,7 @@ export function createSecurityAlerts(clock: Clock): SecurityAlerts {
         await sendSecurityAlertAction(id, action, clock);
         remove(id);
       } catch (error) {
-        change(id, { decision: null, failure: errorText(error) });
+        change(id, { decision: null, failure: shownError(error) });
       }
     },
     remove,

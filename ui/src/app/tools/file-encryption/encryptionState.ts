@@ -6,7 +6,7 @@ import { estimatePasswordStrength } from '../passwords/passwordStrength.ts';
 /** PDFs with a password open everywhere; the age format takes any file, and protects it best. */
 export type EncryptionTab = 'pdf' | 'age';
 
-export type EncryptionSource =
+type EncryptionSource =
   | { kind: 'images'; paths: string[] }
   | ({ kind: 'file'; path: string } & FileCryptoFileInfo)
   /** Not looked into yet. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { FileCryptoStartOptions, ToolReport } from '../../../../../contract/index.ts';
+import type { FileCryptoWork } from '../../../../../contract/endpoints/fileEncryption.ts';
+import type { ToolReport } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { FileEncryption } from './fileEncryption.ts';
@@ -10,7 +11,7 @@ const ANSWER_MS = 50;
 let fake: FakeBridge;
 let clock: FakeClock;
 let encryption: FileEncryption;
-let started: FileCryptoStartOptions[];
+let started: FileCryptoWork[];
 let discarded: string[];
 let cancelled: string[];
 /** How the job stands that the backend works on. */

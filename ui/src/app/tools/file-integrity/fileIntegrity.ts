@@ -2,7 +2,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import type { Fingerprint } from './fingerprints.ts';
 
-export interface FileIntegrityState {
+interface FileIntegrityState {
   file: { name: string; path: string; size?: number } | null;
   /** From 0 to 1 while the file is read. */
   progress: number | null;

@@ -3,7 +3,7 @@ import type { TextKey } from '../../i18n.ts';
 import type { FindingIconId } from './findingIcon.ts';
 
 /** From the best news to the worst. */
-export const CONCERNS = ['reassuring', 'info', 'notice', 'warning', 'danger'] as const;
+const CONCERNS = ['reassuring', 'info', 'notice', 'warning', 'danger'] as const;
 export type Concern = (typeof CONCERNS)[number];
 
 /** One rule that fired. */

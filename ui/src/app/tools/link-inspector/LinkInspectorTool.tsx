@@ -14,6 +14,7 @@ import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { shownError } from '../../shownError.ts';
 import { useStore } from '../../store.ts';
 import { Explainers } from '../findings/Explainers.tsx';
 import { PrivacyLine } from '../findings/PrivacyLine.tsx';
@@ -75,8 +76,8 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
     void inspect(input.value);
   };
   const openExtensionPage = () =>
-    openExternalLink('PASSWORD_VAULT_EXTENSION').catch((failure: unknown) =>
-      setError((failure instanceof Error && failure.message) || t('widgets.errors.openExtensionFailed')),
+    openExternalLink('PASSWORD_VAULT_EXTENSION').catch((failure) =>
+      setError(shownError(failure, t('widgets.errors.openExtensionFailed'))),
     );
 
   const footer = report && (

@@ -24,7 +24,7 @@ export interface LinkInspection {
 }
 
 /** What takes its time. Without the host, the last two are missing. */
-export interface LinkChecks {
+interface LinkChecks {
   loadPublicSuffixList(): Promise<PublicSuffixList | null>;
   scoreLink(link: string): Promise<number | null>;
   lookUpLinkHost?: ((host: string) => Promise<NameAnswer>) | undefined;

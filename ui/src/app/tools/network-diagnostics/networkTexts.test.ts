@@ -1,10 +1,10 @@
 import i18next from 'i18next';
 import { beforeAll, expect, test } from 'vitest';
 import type { NetworkTestId, NetworkTestResult } from '../../../../../contract/index.ts';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { networkTestDetail } from './networkTexts.ts';
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 
 const site = 'site.example';
 test.each<[NetworkTestId, NetworkTestResult, string]>([

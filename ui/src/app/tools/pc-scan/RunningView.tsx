@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { readDate } from '../../kit/dates.ts';
+import { formatClockDuration, readDate } from '../../kit/dates.ts';
 import { ClockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../../kit/tool/Messages.tsx';
@@ -9,7 +9,7 @@ import { useStore } from '../../store.ts';
 import { CoveredAreas } from './CoveredAreas.tsx';
 import type { PcScanStatus } from './pcScanRequests.ts';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
-import { checkTitle, formatClockDuration, scanEtaText, useScanText } from './scanTexts.ts';
+import { checkTitle, scanEtaText, useScanText } from './scanTexts.ts';
 
 /** The scan that runs. */
 export function RunningView({ scan, onBack }: ScanViewProps) {

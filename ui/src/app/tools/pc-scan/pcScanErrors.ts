@@ -1,5 +1,6 @@
 import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
+import { plainText } from '../../plainText.ts';
 
 /** What a failure of the scan service means. */
 const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
@@ -23,7 +24,7 @@ const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
 
 /** A text that is no known code is taken for a sentence. */
 export function pcScanErrorText(code: unknown): string {
-  const text = String(code ?? '').trim();
+  const text = plainText(code);
   const known = PC_SCAN_ERROR_TEXTS.get(text);
   return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
 }

@@ -28,9 +28,6 @@ import {
 const PC_SCAN_STATUS_POLL_MS = 1500;
 
 export type Run = SentEntry<PcScanRun>;
-
-/** A check that was broken off may have looked at nothing; only what it found counts. */
-const isTelling = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
 export type Finding = SentEntry<PcScanFinding>;
 
 /** A run whose findings are shown. */
@@ -64,6 +61,9 @@ export interface PcScanState {
   /** What was done to them, for a moment. */
   acted: { action: PcScanFindingAction; count: number } | null;
 }
+
+/** A check that was broken off may have looked at nothing; only what it found counts. */
+const isTelling = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
 
 /** All that the tool's screen knows and does, for as long as it is open. */
 export class PcScanController {

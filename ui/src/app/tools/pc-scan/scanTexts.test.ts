@@ -1,17 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { formatClockDuration, type ScanText, scanEtaText, scanRunWhenText, scheduleNote } from './scanTexts.ts';
+import { type ScanText, scanEtaText, scanRunWhenText, scheduleNote } from './scanTexts.ts';
 
 /** Says which text was asked for, and with what. */
 const t = ((key: string, values = {}) => [key, ...Object.values(values)].join(' ')) as unknown as ScanText;
-
-test.each([
-  [-5, '0:00'],
-  [59.9, '0:59'],
-  [3600, '1:00:00'],
-  [3725, '1:02:05'],
-])('%d s on the clock are %s', (seconds, text) => {
-  expect(formatClockDuration(seconds)).toBe(text);
-});
 
 test.each([
   [0, ''],

@@ -2,7 +2,7 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
-import { type DateLike, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
@@ -29,14 +29,6 @@ export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): 
   if (isDaysBefore(0, date, now)) return t('todayAt', { time });
   if (isDaysBefore(1, date, now)) return t('yesterdayAt', { time });
   return `${date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' })}, ${time}`;
-}
-
-/** As a clock counts: 0:59, 1:02:05. */
-export function formatClockDuration(seconds = 0): string {
-  const whole = Math.max(0, Math.floor(seconds) || 0);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
 }
 
 /** Empty for a run that does not say when it began and ended. */

@@ -28,7 +28,7 @@ import type { SeverityFilter } from './protectionTexts.ts';
 export type RuleKind = 'category' | 'feature';
 
 /** What has not been read is null. */
-export interface ProtectionState {
+interface ProtectionState {
   /** The first reading, or another try after it failed. */
   isLoading: boolean;
   rules: ProtectionRulesState | null;

@@ -1,5 +1,6 @@
 import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
+import { plainText } from '../../plainText.ts';
 
 /** What a failure of the protection service means. */
 const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
@@ -34,7 +35,7 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
 
 /** A text that is no known code is taken for a sentence. */
 export function rulesErrorText(code: unknown): string {
-  const text = String(code ?? '').trim();
+  const text = plainText(code);
   const known = text.startsWith('move_failed')
     ? 'widgets.content.protectionRules.errors.notApplied'
     : PROTECTION_ERROR_TEXTS.get(text);

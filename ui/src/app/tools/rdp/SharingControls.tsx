@@ -54,9 +54,9 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
   const form = useId();
   const attempt = async (change: Promise<string>) => {
     setFailure('');
-    const failure = await change;
-    setFailure(failure);
-    return !failure;
+    const reason = await change;
+    setFailure(reason);
+    return !reason;
   };
   const submit = async () => {
     if (await attempt(sharing.saveCode(code))) setCode('');

@@ -9,7 +9,7 @@ const FAVOURITES_KEY = 'vxr.rdp.favourites';
 export const peerSupportsTerminal = ({ session_types: types }: RdpPeer): boolean =>
   !Array.isArray(types) || types.map(String).includes('terminal');
 
-export interface PeerFilter {
+interface PeerFilter {
   /** There are enough computers for a search to be of use. */
   offered: boolean;
   active: boolean;

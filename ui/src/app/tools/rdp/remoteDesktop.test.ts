@@ -1,8 +1,7 @@
-import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
-import english from '../../../../locales/en.json';
+import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { createRemoteDesktop, REFRESH_MS, type RemoteDesktop } from './remoteDesktop.ts';
@@ -17,7 +16,7 @@ let stop: () => void;
 let list: Record<string, unknown>;
 let session: Record<string, unknown>;
 
-beforeAll(() => void i18next.init({ lng: 'en', resources: { en: { translation: english } } }));
+beforeAll(speakEnglish);
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   fake = createFakeBridge();

@@ -16,6 +16,7 @@ import {
 } from '../../remote/remoteRequests.ts';
 import { rdpBrokerErrorText, rdpDenialText, rdpFailureText, requesterName } from '../../remote/sessionTexts.ts';
 import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
 
@@ -126,7 +127,7 @@ export function createRemoteDesktop(clock: Clock) {
       if (state().error === listError) change({ error: '' });
     } catch (error) {
       if (refreshing === 'foreground') {
-        listError = errorText(error) || t('widgets.content.rdp.couldNotLoadDevices');
+        listError = shownError(error, t('widgets.content.rdp.couldNotLoadDevices'));
         change({ error: listError });
       }
     }
@@ -211,7 +212,7 @@ export function createRemoteDesktop(clock: Clock) {
       if (isStillPending()) change({ status: waitingText(peer, sessionType, accessCode) });
     } catch (thrown) {
       if (isStillPending())
-        change({ pendingPeer: '', error: errorText(thrown) || t('widgets.content.rdp.couldNotStartSession') });
+        change({ pendingPeer: '', error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
     }
   }
 
@@ -231,7 +232,7 @@ export function createRemoteDesktop(clock: Clock) {
       await work();
       done();
     } catch (thrown) {
-      change({ error: errorText(thrown) });
+      change({ error: shownError(thrown) });
     }
     change({ closing: false });
   }

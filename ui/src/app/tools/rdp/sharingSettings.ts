@@ -2,13 +2,13 @@
 import { t } from 'i18next';
 import { type Clock, delay } from '../../clock.ts';
 import { fetchRdpSettings, type RdpSettings, saveRdpSettings } from '../../remote/remoteRequests.ts';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 
 export const LEAST_CODE_LENGTH = 8;
 const ASK_AGAIN_MS = 5000;
 
-export interface SharingState extends RdpSettings {
+interface SharingState extends RdpSettings {
   saving: boolean;
 }
 
@@ -45,7 +45,7 @@ export function createSharingSettings({ showError, showStatus }: Surroundings, c
       return '';
     } catch (error) {
       store.setState(before);
-      return refuse(errorText(error) || t('widgets.content.rdp.couldNotSaveSetting'));
+      return refuse(shownError(error, t('widgets.content.rdp.couldNotSaveSetting')));
     }
   }
 

@@ -10,7 +10,7 @@ export interface ZivraConversation {
 /** In the order in which they were started; each has been begun with a question. */
 export type Conversations = readonly ZivraConversation[];
 
-export const MAX_CONVERSATIONS = 20;
+const MAX_CONVERSATIONS = 20;
 export const MAX_MESSAGES = 40;
 const MAX_TITLE_LENGTH = 60;
 

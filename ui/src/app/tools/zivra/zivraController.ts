@@ -43,6 +43,17 @@ export interface ZivraState {
   proposal: (ZivraProposal & { conversationId: string }) | null;
 }
 
+/** Of an account whose conversations have not been read. */
+const NOTHING_SAID: Omit<ZivraState, 'access' | 'isAgreed'> = {
+  conversations: null,
+  currentId: '',
+  choice: null,
+  draft: '',
+  asking: null,
+  failure: null,
+  proposal: null,
+};
+
 const AGREED = 'accepted';
 const agreementKey = (access: Partial<ZivraAccessState> | null) =>
   `orvex.zivra.agreement.${access?.defaultConnectionId || 'device'}`;
@@ -51,17 +62,7 @@ const agreementKey = (access: Partial<ZivraAccessState> | null) =>
 export class ZivraController {
   readonly state: Readable<ZivraState>;
 
-  #state = createStore<ZivraState>({
-    access: null,
-    isAgreed: false,
-    conversations: null,
-    currentId: '',
-    choice: null,
-    draft: '',
-    asking: null,
-    failure: null,
-    proposal: null,
-  });
+  #state = createStore<ZivraState>({ access: null, isAgreed: false, ...NOTHING_SAID });
   #clock: Clock;
   /** The active account's. */
   #storageId = '';
@@ -135,15 +136,7 @@ export class ZivraController {
     this.#leaveStore();
     this.#storageId = storageId;
     this.#turn = {};
-    this.#change({
-      conversations: null,
-      currentId: '',
-      choice: null,
-      draft: '',
-      asking: null,
-      failure: null,
-      proposal: null,
-    });
+    this.#change(NOTHING_SAID);
     const store = this.#stores.get(storageId) ?? createConversationStore(storageId);
     this.#stores.set(storageId, store);
     this.#store = store;

@@ -1,7 +1,7 @@
 /** Takes the part of a link after its scheme apart, as a browser does. */
 import { isWebScheme } from './schemes.ts';
 
-export interface AddressParts {
+interface AddressParts {
   /** What stands before the "@". */
   userInfo: string;
   hostText: string;

@@ -10,7 +10,7 @@ import { DELIVERY_WORDS, SIGN_IN_WORDS } from './scamWords.ts';
 import { graphemes, hasFewerGraphemes, isAlphabetic, pathWords } from './text.ts';
 
 /** A site that somebody registered. */
-export type OwnedSite = SuffixMatch & { owner: string };
+type OwnedSite = SuffixMatch & { owner: string };
 
 const isLong = (keyword: string): boolean => keyword.length >= 6;
 const lastLabel = (name: string): string => name.slice(name.lastIndexOf('.') + 1);

@@ -4,7 +4,7 @@ import { LONG_SCAM_WORDS, SCAM_NAME_WORDS } from './scamWords.ts';
 import { graphemes, hasFewerGraphemes } from './text.ts';
 
 export const firstLabel = (owner: string): string => owner.split('.', 1)[0] ?? '';
-export const labelParts = (label: string): string[] => label.split('-').filter(Boolean);
+const labelParts = (label: string): string[] => label.split('-').filter(Boolean);
 
 /** The parts of a label, and the whole of it in one word. */
 export const nameTokens = (label: string): string[] => [...new Set([...labelParts(label), label.replaceAll('-', '')])];

@@ -1,25 +1,11 @@
-import type { Rect, Size } from '../../platform/types.ts';
+/** Geometry of tool windows: whether they touch, overlap or are visible. */
+import { bottom, getVisibleArea, right } from '../../platform/rects.ts';
+import type { Rect } from '../../platform/types.ts';
 
 /** How near two edges count as touching, and how deep an overlap must be to count as a collision. */
 export const WIDGET_TOUCH_TOLERANCE = 8;
 
-export const right = (rect: Rect): number => rect.x + rect.width;
-export const bottom = (rect: Rect): number => rect.y + rect.height;
-
-/** Whole pixels; halves go up. */
-export function rectFromBounds({ x, y, width, height }: Rect): Rect {
-  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
-}
-
-export function sameRect(a: Rect, b: Rect): boolean {
-  return a.x === b.x && a.y === b.y && sameSize(a, b);
-}
-
-export function sameSize(a: Size, b: Size): boolean {
-  return a.width === b.width && a.height === b.height;
-}
-
-/** A shared edge is no overlap. */
+/** A shared edge does not count as an overlap. */
 export function rectsOverlap(a: Rect, b: Rect): boolean {
   return rectsOverlapBeyondTolerance(a, b, 0);
 }
@@ -33,7 +19,7 @@ export function rectsOverlapBeyondTolerance(a: Rect, b: Rect, tolerance = WIDGET
   );
 }
 
-/** Side by side or one above the other; meeting at a corner is no touch. */
+/** Whether they are next to each other or one above the other. Meeting at a corner does not count. */
 export function rectTouches(a: Rect, b: Rect): boolean {
   const near = (edge: number, other: number) => Math.abs(edge - other) <= WIDGET_TOUCH_TOLERANCE;
   const besides = near(right(a), b.x) || near(right(b), a.x);
@@ -44,7 +30,7 @@ export function rectTouches(a: Rect, b: Rect): boolean {
   );
 }
 
-export function rangesOverlap(start: number, end: number, otherStart: number, otherEnd: number): boolean {
+function rangesOverlap(start: number, end: number, otherStart: number, otherEnd: number): boolean {
   return Math.max(start, otherStart) < Math.min(end, otherEnd);
 }
 
@@ -59,19 +45,8 @@ export function distanceBetweenRects(a: Rect, b: Rect): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** In square pixels. */
-export function getVisibleArea(rect: Rect, workArea: Rect): number {
-  const width = Math.min(right(rect), right(workArea)) - Math.max(rect.x, workArea.x);
-  const height = Math.min(bottom(rect), bottom(workArea)) - Math.max(rect.y, workArea.y);
-  return Math.max(0, width) * Math.max(0, height);
-}
-
-/** Three quarters of it can be seen, on one display or across several. */
+/** Whether at least three quarters are visible, on one display or across several. */
 export function rectSubstantiallyVisible(rect: Rect, workAreas: Rect[]): boolean {
   const visible = workAreas.reduce((sum, workArea) => sum + getVisibleArea(rect, workArea), 0);
   return visible >= 0.75 * Math.max(1, rect.width * rect.height);
-}
-
-export function clamp(value: number, least: number, most: number): number {
-  return Math.max(least, Math.min(value, most));
 }

@@ -1,6 +1,6 @@
 /** Draws the beacon of the accounts page: a company's devices around one secure centre. */
 
-export interface BeaconColours {
+interface BeaconColours {
   /** Channels as CSS writes them: "35 212 226". */
   cyan: string;
   violet: string;

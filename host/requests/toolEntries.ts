@@ -1,13 +1,13 @@
 import type { EndpointResponse } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
+import { endpointFailed } from '../backend/endpointFailed.ts';
 import { textOf } from '../fields.ts';
 import { hasPageStorageRoom } from '../paths.ts';
-import { endpointFailed } from '../requests/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
-/** What the pages of the tools ask about their entries. */
+/** Answers requests about the data that tools store. */
 export function createToolEntryRequests({ backend, paths, settings, broadcastToRenderer }: Services) {
-  /** Deletes what a tool has stored, and tells its open screens only once that is really gone. */
+  /** Deletes a tool's data, and notifies its open windows only after that has succeeded. */
   async function clearWidgetData(toolId: unknown): Promise<boolean> {
     const widgetId = textOf(toolId).trim();
     if (!widgetId) return false;
@@ -22,7 +22,7 @@ export function createToolEntryRequests({ backend, paths, settings, broadcastToR
     handlers: {
       requests: {
         'clear-widget-data': (_from, toolId) => clearWidgetData(toolId),
-        // The browser writes in its own time, and says nothing when the disk is full.
+        // The browser writes asynchronously and does not report a full disk, so pages have to ask.
         'has-storage-room': () => hasPageStorageRoom(paths.configHome),
         'get-tool-pass-phrase': () => settings.toolPassPhrase ?? '',
       },

@@ -4,8 +4,8 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 
-/** Stands in for the company's own server, on this computer only; gives its address. */
-export function serveCompany(answer: (request: Request) => Promise<Response>): Promise<string> {
+/** Starts a web server for this computer only, and returns its address. */
+export function serveWeb(answer: (request: Request) => Promise<Response>): Promise<string> {
   const server = createServer(async (incoming, outgoing) => {
     const { method, headers, url } = incoming;
     const request = new Request(`http://localhost${url}`, {
@@ -15,7 +15,7 @@ export function serveCompany(answer: (request: Request) => Promise<Response>): P
     });
     const { status, headers: sent, body } = await answer(request);
     outgoing.writeHead(status, Object.fromEntries(sent));
-    // Whoever asked may be gone by now.
+    // The client may have disconnected.
     await pipeline(Readable.fromWeb(body as ReadableStream), outgoing).catch(() => outgoing.destroy());
   });
   server.unref();

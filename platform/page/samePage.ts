@@ -1,4 +1,4 @@
-/** Whether both addresses are the same document; what follows `?` or `#` only says what it shows. */
+/** Whether both addresses refer to the same document, ignoring the query and the fragment. */
 export function isSamePage(a: string, b: string): boolean {
   if (!URL.canParse(a) || !URL.canParse(b)) return false;
   const [one, other] = [new URL(a), new URL(b)];

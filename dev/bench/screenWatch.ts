@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import x11, { type Display } from 'x11';
-import { answer } from '../platform/x11/connection.ts';
+import { answer } from '../../platform/x11/connection.ts';
 
 declare module 'x11' {
   interface XClient {
@@ -17,9 +17,9 @@ declare module 'x11' {
   }
 }
 
-/** Looks from outside whether there is a page to see in the middle of the screen. */
+/** Detects from outside whether a page is visible in the middle of the screen. */
 export interface ScreenWatch {
-  /** Waits until something is drawn there: more than the background of a window. False when nothing was in time. */
+  /** Waits until more than a window's background is drawn there. Returns false after a timeout. */
   painted(withinMs: number): Promise<boolean>;
   empty(): Promise<void>;
   close(): void;
@@ -28,7 +28,7 @@ export interface ScreenWatch {
 const MIDDLE = [170, 150, 300, 400] as const;
 const Z_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
-/** Words alone have more colours than this, because their edges are smoothed. */
+/** Even plain text has more colours than this, because of anti-aliasing. */
 const BLANK_COLOURS = 8;
 
 export async function watchScreen(display: string): Promise<ScreenWatch> {

@@ -105,6 +105,3 @@ export interface RuntimeStartup {
   bootstrap: BootstrapSelection;
   appVariables: AppVariables | null;
 }
-
-/** Loads the start-up data anew, in place. */
-export type RefreshStartupData = (page: string, options: { navigate: false }) => Promise<RuntimeStartup>;

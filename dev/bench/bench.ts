@@ -1,27 +1,29 @@
 /**
- * `npm run bench`: the time from the start of the client to its first painted page, and the memory it takes,
- * beside a bare window of the same browser, which is the least that any page costs; then the speed of pictures, on their
- * way to a page and in remote sessions.
+ * `npm run bench` measures the time until the client's first page is painted, and its memory, compared with an empty
+ * window of the same browser. It also measures how fast pictures reach a page, both over the bridge alone and in remote
+ * sessions.
  */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { findBrowser } from '../platform/browser.ts';
-import { measurePictures } from '../platform/testing/measurePictures.ts';
-import { installSimulation } from './backend/install.ts';
+import { installSimulation } from '../backend/install.ts';
+import { endProcess } from '../endProcess.ts';
+import { startVirtualDesktop } from '../virtualDesktop.ts';
+import { openBareWindow } from './bareWindow.ts';
+import { measurePictures } from './measurePictures.ts';
 import { measureRemote } from './measureRemote.ts';
+import { median } from './median.ts';
 import { watchScreen } from './screenWatch.ts';
-import { startVirtualDesktop } from './virtualDesktop.ts';
 
 const ROUNDS = Number(process.argv[2]) || 7;
-/** So small that a main window covers its middle, wherever it stands. */
+/** So small that the main window always covers the middle. */
 const SCREEN = { width: 640, height: 700 };
 const SETTLING_MS = 4000;
-/** A program that has painted nothing by then never will. */
+/** A program that has not painted anything by then is considered broken. */
 const GIVE_UP_MS = 30_000;
-const CLIENT = join(import.meta.dirname, '../build/app/orvex-client');
+const CLIENT = join(import.meta.dirname, '../../build/app/orvex-client');
 
 interface Round {
   'first page (ms)': number;
@@ -29,7 +31,7 @@ interface Round {
   'host (MB)': number;
 }
 
-await import('./build.ts');
+await import('../build.ts');
 const home = mkdtempSync(join(tmpdir(), 'bench-'));
 const simulation = await installSimulation(home);
 writeFileSync(
@@ -41,20 +43,13 @@ const desktop = await startVirtualDesktop(SCREEN);
 const screen = await watchScreen(desktop.env.DISPLAY ?? '');
 const env = { ...desktop.env, ...simulation, XDG_RUNTIME_DIR: home };
 
-const bareWindow = [
-  `--app=file://${home}/bare.html`,
-  `--user-data-dir=${home}/bare`,
-  '--window-size=500,600',
-  '--no-first-run',
-  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-];
 const starts: Record<string, () => ChildProcess> = {
   'Orvex Client': () => spawn(CLIENT, { env, stdio: 'ignore' }),
-  'bare window': () => spawn(findBrowser(), bareWindow, { env, stdio: 'ignore' }),
+  'bare window': () => openBareWindow(`${home}/bare.html`, `${home}/bare`, env, ['--window-size=500,600']),
 };
 const rounds: Record<string, Round[]> = { 'Orvex Client': [], 'bare window': [] };
 try {
-  // The first round of each fills the caches and does not count.
+  // The first round of each program only fills the caches.
   for (let round = 0; round <= ROUNDS; round += 1) {
     for (const [name, start] of Object.entries(starts)) {
       const result = await measure(name, start);
@@ -83,16 +78,14 @@ console.table(viewers);
 async function measure(name: string, start: () => ChildProcess): Promise<Round> {
   const began = performance.now();
   const program = start();
-  const ended = new Promise((resolve) => program.once('exit', resolve));
   if (!(await screen.painted(GIVE_UP_MS))) {
     program.kill();
-    throw new Error(`${name} has painted nothing within ${GIVE_UP_MS / 1000} s.`);
+    throw new Error(`${name} did not paint anything within ${GIVE_UP_MS / 1000} s.`);
   }
   const firstPage = performance.now() - began;
   await sleep(SETTLING_MS);
   const processes = family(program.pid ?? 0);
-  program.kill();
-  await ended;
+  await endProcess(program);
   await screen.empty();
 
   const megabytes = (part: Process['part']) =>
@@ -102,11 +95,11 @@ async function measure(name: string, start: () => ChildProcess): Promise<Round> 
 
 interface Process {
   part: 'host' | 'backend' | 'browser';
-  /** What the host has in memory; of a browser's processes, which have much in common, each one's share. */
+  /** The resident memory of the host, but the proportional share for the browser, whose processes share much of it. */
   kilobytes: number;
 }
 
-/** The process and all that it started. */
+/** The process and all of its descendants. */
 function family(pid: number): Process[] {
   const read = (file: string) => readFileSync(`/proc/${pid}/${file}`, 'utf8');
   try {
@@ -120,16 +113,11 @@ function family(pid: number): Process[] {
     );
     return [{ part, kilobytes }, ...children.flatMap((child) => family(Number(child)))];
   } catch {
-    return []; // It has ended meanwhile.
+    return []; // The process has ended in the meantime.
   }
 }
 
 function medians(results: Round[]): Record<string, number> {
   const names = Object.keys(results[0] ?? {}) as (keyof Round)[];
-  return Object.fromEntries(
-    names.map((name) => {
-      const values = results.map((result) => result[name]).sort((a, b) => a - b);
-      return [name, Math.round(values[values.length >> 1] ?? 0)];
-    }),
-  );
+  return Object.fromEntries(names.map((name) => [name, median(results.map((result) => result[name]))]));
 }

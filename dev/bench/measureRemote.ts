@@ -1,32 +1,34 @@
-import { type ChildProcess, fork, spawn } from 'node:child_process';
+import { type ChildProcess, fork } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { runtimeDir } from '../host/paths.ts';
-import { findBrowser } from '../platform/browser.ts';
-import { type RemoteControl, remoteControl } from './backend/control.ts';
-import { installSimulation } from './backend/install.ts';
-import { startVirtualDesktop } from './virtualDesktop.ts';
+import { runtimeDir } from '../../host/paths.ts';
+import { type RemoteControl, remoteControl } from '../backend/control.ts';
+import { installSimulation } from '../backend/install.ts';
+import { endProcess } from '../endProcess.ts';
+import { startVirtualDesktop } from '../virtualDesktop.ts';
+import { openBareWindow } from './bareWindow.ts';
+import { median } from './median.ts';
 
 const MEASURED_MS = 5000;
 const PATIENCE_MS = 30_000;
 
 export interface ViewerSpeed {
   'pictures/s': number;
-  /** From the other side's hand to this computer's canvas. */
+  /** The delay between sending a picture and drawing it. */
   'median (ms)': number;
-  /** Of the last second: more than that of all when a queue grows. */
+  /** The delay during the last second. It is higher than the overall one when pictures queue up. */
   'median at the end (ms)': number;
 }
 
 export interface RemoteSpeed {
-  /** Full-HD pictures of this computer's own screen that a viewer gets in a second. */
+  /** The number of full-HD pictures per second that a viewer gets of this computer's screen. */
   captured: number;
   viewers: Record<string, ViewerSpeed>;
 }
 
-/** How fast remote sessions are, with a full-HD screen on both sides. The client must have been built. */
+/** Measures remote sessions with a full-HD screen on both sides. The client must have been built. */
 export async function measureRemote(): Promise<RemoteSpeed> {
   const home = mkdtempSync(join(tmpdir(), 'remote-'));
   const [simulation, desktop] = await Promise.all([
@@ -41,15 +43,13 @@ export async function measureRemote(): Promise<RemoteSpeed> {
     const asPixels = await measureViewer(client, 'pixels');
     return { captured, viewers: { 'as pixels': asPixels, 'as H.264': await measureViewer(client, 'stream') } };
   } finally {
-    const ended = new Promise((resolve) => host.once('exit', resolve));
-    host.kill();
-    await ended;
+    await endProcess(host);
     await desktop.close();
     rmSync(home, { recursive: true, force: true });
   }
 }
 
-/** The answer of the first page whose address holds this part; undefined when there is none. */
+/** Evaluates an expression in the first page whose address contains `page`; undefined when there is none. */
 type Ask = (page: string, expression: string) => Promise<unknown>;
 
 interface Client {
@@ -75,7 +75,7 @@ function askPages(host: ChildProcess): Ask {
 
 async function until(isSo: () => Promise<unknown>): Promise<void> {
   for (const deadline = Date.now() + PATIENCE_MS; !(await isSo()); await sleep(50)) {
-    if (Date.now() > deadline) throw new Error(`This never came true: ${isSo}`);
+    if (Date.now() > deadline) throw new Error(`Timed out waiting for ${isSo}`);
   }
 }
 
@@ -102,7 +102,7 @@ async function measureCapture({ ask, backend }: Client, env: NodeJS.ProcessEnv):
   return perSecond;
 }
 
-/** Fills the screen with words that move. */
+/** Fills the screen with moving text. */
 function showMotion(env: NodeJS.ProcessEnv) {
   const folder = mkdtempSync(join(tmpdir(), 'motion-'));
   writeFileSync(
@@ -111,15 +111,11 @@ function showMotion(env: NodeJS.ProcessEnv) {
       p { width: 1900px; animation: up 20s linear infinite } @keyframes up { to { translate: 0 -1500px } }</style>
     <p>${'The quick brown fox jumps over the lazy dog. '.repeat(400)}</p>`,
   );
-  const options = [`--app=file://${folder}/page.html`, `--user-data-dir=${folder}/profile`, '--no-first-run'];
   const place = ['--window-position=0,0', '--window-size=1920,1080'];
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
-  const browser = spawn(findBrowser(), [...options, ...place, ...asRoot], { env, stdio: 'ignore' });
+  const browser = openBareWindow(join(folder, 'page.html'), join(folder, 'profile'), env, place);
   return {
     async close() {
-      const ended = new Promise((resolve) => browser.once('exit', resolve));
-      browser.kill();
-      await ended;
+      await endProcess(browser);
       rmSync(folder, { recursive: true, force: true });
     },
   };
@@ -127,7 +123,7 @@ function showMotion(env: NodeJS.ProcessEnv) {
 
 // ---- Another computer's screen, seen on this one ----
 
-/** Notes how old each picture is when it has been drawn. */
+/** Records the age of each picture when it is drawn. */
 const WATCH = `(() => {
   ages = [];
   const now = () => performance.timeOrigin + performance.now();
@@ -161,5 +157,3 @@ async function measureViewer({ ask, backend }: Client, as: 'pixels' | 'stream'):
     'median at the end (ms)': median(ages.slice(-perSecond)),
   };
 }
-
-const median = (values: number[]): number => Math.round([...values].sort((a, b) => a - b)[values.length >> 1] ?? 0);

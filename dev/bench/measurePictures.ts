@@ -1,9 +1,9 @@
-import { startRealPlatform } from './realPlatform.ts';
+import { startRealPlatform } from '../../platform/testing/realPlatform.ts';
 
 const FULL_HD = 1920 * 1080 * 4;
 const PICTURES = 60;
 
-/** How many raw full-HD pictures a second the bridge carries, from the host to a page and back. */
+/** Measures how many raw full-HD pictures per second the bridge carries in each direction. */
 export async function measurePictures(): Promise<{ toPage: number; toHost: number }> {
   const real = await startRealPlatform();
   real.host.request = async () => true;
