@@ -228,6 +228,8 @@ export const captureMembers = {
 interface SentMessages {
   'to-python': (payload?: BackendRecord) => void;
   'tray-model': (model: TrayModel | null) => void;
+  /** What the host says by itself, in the user's language, by the English text. */
+  'host-words': (words: Record<string, string>) => void;
   'show-main-page': (page: string) => void;
   'report-connection-state': (tone: string) => void;
   'request-connection-state': () => void;

@@ -6,14 +6,14 @@ export type ShowNativeNotification = ReturnType<typeof createNativeNotifications
 
 /** Shows desktop notices. Clicking one brings the main window forward. */
 export function createNativeNotifications(
-  { platform: { notices } }: Pick<Services, 'platform'>,
+  { platform: { notices }, words }: Pick<Services, 'platform' | 'words'>,
   mainWindow: Pick<MainWindow, 'focusMainWindow'>,
 ) {
   return function showNativeNotification(title: string, body: unknown): void {
     if (!notices.supported) return;
     notices.show({
-      title,
-      body: sanitizeNotificationText(body),
+      title: words.say(title),
+      body: sanitizeNotificationText(typeof body === 'string' ? words.say(body) : body),
       onClick: mainWindow.focusMainWindow,
     });
   };

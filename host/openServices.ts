@@ -8,6 +8,7 @@ import { createLifecycle } from './lifecycle.ts';
 import { openPrivateFolder } from './paths.ts';
 import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Services } from './services.ts';
+import { createWords } from './words.ts';
 
 /** What already exists when the rest of the host is loaded. */
 export type Beginnings = Pick<Services, 'log' | 'paths' | 'settings' | 'buildRendererAppUrl'> & {
@@ -53,5 +54,6 @@ export async function openServices(
     broadcastToRenderer,
   });
 
-  return { ...beginnings, platform, backend: keepListsInOrder(backend), lifecycle, broadcastToRenderer };
+  const words = createWords();
+  return { ...beginnings, platform, backend: keepListsInOrder(backend), lifecycle, words, broadcastToRenderer };
 }

@@ -7,6 +7,7 @@ import type {
   RequestHandlers,
 } from '../contract/index.ts';
 import type { DesktopWindow, Platform } from '../platform/types.ts';
+import type { Words } from './words.ts';
 
 /**
  * What the host's controllers share. Each controller gets it as an argument; nothing is kept at module level, so that
@@ -19,6 +20,7 @@ export interface Services {
   readonly log: Log;
   readonly backend: Backend;
   readonly lifecycle: Lifecycle;
+  readonly words: Words;
   /** Sends to the main window, then to all tool windows, then to the windows of remote sessions. */
   broadcastToRenderer<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
   /** The address of a route, such as "#/widget/notes". Default: "#/boot". */

@@ -15,14 +15,14 @@ import { createTerminalSessions } from './terminalSessions.ts';
 
 const NOTICES = {
   screen: {
-    request: ['Remote control request', 'wants to view and control this computer.'],
+    request: ['Remote control request', '{{name}} wants to view and control this computer.'],
     end: [
       'Screen sharing ended',
       'The remote desktop session has ended. Nobody is viewing or controlling this computer any more.',
     ],
   },
   terminal: {
-    request: ['Remote command request', 'wants to run commands on this computer.'],
+    request: ['Remote command request', '{{name}} wants to run commands on this computer.'],
     end: [
       'Remote command session ended',
       'The remote terminal session has ended. Nobody can run commands on this computer any more.',
@@ -60,12 +60,13 @@ export function createRemoteSessions(
 
   function askForConsent(event: BackendRecord): void {
     pendingRdpConsent = { ...event, ts: Date.now(), source: 'socket' };
-    const requester = sanitizeNotificationText(event.from_email || event.from_device_id) || 'Another Orvex user';
+    const named = sanitizeNotificationText(event.from_email || event.from_device_id);
+    const requester = named || services.words.say('Another Orvex user');
     const sessionId = textOf(event.session_id);
     if (sessionId) known.set(sessionId, { requester });
 
     const [title, wish] = NOTICES[hostIndicatorSessionType(event)].request;
-    showNativeNotification(title, `${requester} ${wish}`);
+    showNativeNotification(title, services.words.say(wish, { name: requester }));
     mainWindow.window?.show();
   }
 

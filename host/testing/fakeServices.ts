@@ -5,6 +5,7 @@ import { onTestFinished } from 'vitest';
 import type { BackendRecord } from '../../contract/index.ts';
 import { createFakePlatform, type FakePlatform, type SentPush } from '../../platform/testing/fakePlatform.ts';
 import type { Services } from '../services.ts';
+import { createWords } from '../words.ts';
 
 export interface FakeServices extends Services {
   readonly platform: FakePlatform;
@@ -56,6 +57,7 @@ export function createFakeServices(): FakeServices {
       extensionIds: [],
       browser: null,
     },
+    words: createWords(),
     log: { devLog: log, devWarn: log, devError: log, logStartup: log },
     backend: {
       async sendPythonRequest(payload) {

@@ -20,6 +20,7 @@ interface PendingQkdPrompt {
 }
 
 const NOTICE_TITLE = 'Incoming secure transfer';
+const NOTICE_TEXT = 'From: {{sender}}, File: {{file}}, Size: {{size}}';
 
 /**
  * Files that colleagues send to this computer. The backend's listener asks on a separate socket whether to accept a
@@ -27,12 +28,12 @@ const NOTICE_TITLE = 'Incoming secure transfer';
  * connection.
  */
 export function createIncomingTransfers(
-  services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
+  services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log' | 'words'>,
   { createSocketServer }: Pick<PushSockets, 'createSocketServer'>,
   mainWindow: Pick<MainWindow, 'window' | 'focusMainWindow' | 'onPageListens'>,
   showNativeNotification: ShowNativeNotification,
 ) {
-  const { broadcastToRenderer, log } = services;
+  const { broadcastToRenderer, log, words } = services;
   const senderNames = createSenderNames(services);
   const watched = new WeakSet<Socket>();
   let pendingQkdPrompt: PendingQkdPrompt | null = null;
@@ -87,9 +88,10 @@ export function createIncomingTransfers(
     const question = parseTransferQuestion(text);
     if (!question) return showNativeNotification(NOTICE_TITLE, text);
     const asked = pendingQkdPrompt;
-    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || 'Another user';
+    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || words.say('Another user');
     if (pendingQkdPrompt !== asked) return;
-    showNativeNotification(NOTICE_TITLE, `From: ${sender}, File: ${question.fileName}, Size: ${question.size}`);
+    const { fileName: file, size } = question;
+    showNativeNotification(NOTICE_TITLE, words.say(NOTICE_TEXT, { sender, file, size }));
   }
 
   function handleQkdPromptResponse({ decision, save_path, promptText }: QkdPromptResponse): void {

@@ -109,6 +109,22 @@ test("the icon and its tooltip show the VPN's state; if an icon is missing, the 
   ]);
 });
 
+test("what the host says follows the page's language, with the names in their places", () => {
+  mainWindow.createMainWindow();
+  tray.createTray();
+  const say = tray.handlers.messages['host-words'];
+  say(main(), {
+    'Orvex Client — disconnected': 'Getrennt',
+    '{{name}} called.': 'Anruf von {{name}}.',
+    Quit: 5 as never,
+  });
+  expect(panel().tooltip).toBe('Getrennt');
+  expect(services.words.say('{{name}} called.', { name: 'Ana {{name}}' })).toBe('Anruf von Ana {{name}}.');
+  expect(services.words.say('Quit')).toBe('Quit');
+  say({} as FakeWindow, {});
+  expect(panel().tooltip).toBe('Getrennt');
+});
+
 test('before the page has reported a menu, there is a short one', () => {
   tray.createTray();
   expect(labels(panel().menu)).toEqual(['Open Orvex Client', '-', 'Disconnect VPN', '-', 'Quit']);

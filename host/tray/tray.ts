@@ -17,11 +17,12 @@ const TRAY_TOOLTIPS: Record<VpnShellState, string> = {
 
 /** The tray icon shows the VPN's state, and has a menu that the main window's page defines. */
 export function createTrayController(services: Services, mainWindow: MainWindow) {
-  const { platform, paths, log, lifecycle, backend } = services;
+  const { platform, paths, log, lifecycle, backend, words } = services;
   let lastVpnShellState: VpnShellState = 'disconnected';
   let trayModel: TrayModel | null = null;
   let tray: Tray | null = null;
 
+  const tooltip = () => words.say(TRAY_TOOLTIPS[lastVpnShellState]);
   const trayIconPathFor = (state: VpnShellState) => paths.resolveResourcePath('res', `${state}-tray.png`);
 
   function createTray(): void {
@@ -32,7 +33,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
     }
     tray = platform.createTray({
       icon,
-      tooltip: TRAY_TOOLTIPS[lastVpnShellState],
+      tooltip: tooltip(),
       menu: buildTrayMenuTemplate(trayModel, menuActions),
       onClick: mainWindow.focusMainWindow,
     });
@@ -43,7 +44,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
     lastVpnShellState = state;
     const icon = trayIconPathFor(state);
     if (existsSync(icon)) tray?.setIcon(icon);
-    tray?.setTooltip(TRAY_TOOLTIPS[state]);
+    tray?.setTooltip(tooltip());
   }
 
   function rebuildTrayMenu(): void {
@@ -96,6 +97,11 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
 
     handlers: {
       messages: {
+        'host-words': (from, translations) => {
+          if (from !== mainWindow.window) return;
+          words.adopt(translations);
+          tray?.setTooltip(tooltip());
+        },
         'tray-model': (from, model) => {
           if (from !== mainWindow.window) return;
           trayModel = sanitizeTrayModel(model);

@@ -47,8 +47,9 @@ export function sanitizeTrayModel(value: unknown): TrayModel | null {
   };
 }
 
+/** Some panels show a soft hyphen wherever it stands. */
 function trayText(value: unknown, fallback = ''): string {
-  const text = typeof value === 'string' ? value.trim() : '';
+  const text = typeof value === 'string' ? value.replaceAll('\u00ad', '').trim() : '';
   return (text || fallback).slice(0, TRAY_TEXT_MAX);
 }
 

@@ -1,11 +1,12 @@
+import { t } from 'i18next';
 import type { ExternalLink } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
 /** Opens one of the installation's web addresses in the user's browser; throws words fit to show. */
 export async function openExternalLink(link: ExternalLink): Promise<true> {
   const address = globalThis.desktopBridge?.externalLinks?.[link]?.trim();
-  if (!address) throw new Error('External link is not configured.');
+  if (!address) throw new Error(t('settings.errors.externalLinkMissing'));
   const open = bridgeFunction('openUrlExternal', 'The external browser bridge is unavailable.');
-  if (!(await open(address))) throw new Error('Unable to open external link.');
+  if (!(await open(address))) throw new Error(t('settings.errors.externalLinkFailed'));
   return true;
 }

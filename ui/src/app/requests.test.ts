@@ -1,9 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { speakEnglish } from '../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../testing/fakeBridge.ts';
 import { openExternalLink } from './externalLinks.ts';
 import { buildEndpointRequest, fetchEndpoint, fetchEndpointRecord, fetchEndpointResult } from './requests.ts';
 
 let fake: FakeBridge;
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;

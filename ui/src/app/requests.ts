@@ -1,4 +1,5 @@
 /** How pages reach the backend. Each helper reports failure in its own way; see the end of each. */
+import { t } from 'i18next';
 import {
   type AnswerTo,
   carriesSecret,
@@ -57,7 +58,7 @@ export async function fetchEndpointResponse<E extends Endpoint>(
 /** The decoded body; throws the backend's own words when the answer is a failure. */
 export async function fetchEndpoint<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<unknown> {
   const response = await fetchEndpointResponse(endpoint, ...sent);
-  if (response.ok !== true) throw new Error(refusalText(response.body, 'Request failed.'));
+  if (response.ok !== true) throw new Error(refusalText(response.body, t('common.requestFailed')));
   return response.body;
 }
 

@@ -92,7 +92,7 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
                 onClick={() => openExternalLink(link).catch(() => {})}
               >
                 {t(label)}
-                <ExternalIcon className="intro-arrow" />
+                <ExternalIcon />
               </UiTextLink>
             ))}
           </div>

@@ -1,4 +1,5 @@
 /** How the pages of remote sessions reach the backend. */
+import { t } from 'i18next';
 import type {
   RdpInputEvent,
   RdpPeer,
@@ -40,8 +41,7 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
   const { body, status } = await fetchEndpointResponse('GET /rdp/peers');
   const answer = asRecord(body);
   if (!answer) {
-    const shown = status || 'unknown';
-    throw new Error(`The remote desktop backend returned an unexpected response (HTTP ${shown}). Check cnf/error.log.`);
+    throw new Error(t('widgets.content.rdp.unexpectedResponse', { status: status || 'unknown' }));
   }
   const components = asRecord(answer.components);
   return {

@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, screen as page } from '@testing-library/react';
+import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
@@ -367,4 +368,14 @@ test('a pushed enrolment code can delete no account’s file', async () => {
   fake.push('totp-qr', { b64: btoa('new'), ts: 1 });
   expect(qr.getState()).toEqual({ imageUrl: `data:image/png;base64,${btoa('new')}`, account: null });
   expect(await qr.handleDeleteQr(null)).toEqual({ ok: false, error: 'No account selected.' });
+});
+
+test('the host hears its own words in the language of the page, with the places for names left open', async () => {
+  const words = () => fake.sent.findLast(({ channel }) => channel === 'host-words')?.data[0];
+  await openApp();
+  await i18next.changeLanguage('de');
+  const request = '{{name}} wants to view and control this computer.';
+  expect(words()).toMatchObject({ [request]: '{{name}} möchte diesen Computer sehen und steuern.' });
+  await i18next.changeLanguage('en');
+  expect(words()).toMatchObject({ [request]: request });
 });

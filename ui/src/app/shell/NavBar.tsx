@@ -27,6 +27,7 @@ export const NAV_ICONS: Record<NavPage, IconComponent> = {
 };
 
 export function AppNavBar() {
+  const { t } = useTranslation();
   const root = useRoot();
   const activePage = useStore(root.navPage);
   const activeIndex = NAV_ITEMS.findIndex(({ key }) => key === activePage);
@@ -35,7 +36,7 @@ export function AppNavBar() {
   return (
     <nav
       className="app-navbar"
-      aria-label="Primary"
+      aria-label={t('nav.label')}
       style={{ '--q-tab-count': NAV_ITEMS.length, '--q-tab-index': activeIndex } as CSSProperties}
     >
       <span className="app-navbar__lens" aria-hidden="true">

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
@@ -26,6 +26,7 @@ const outcome = (work: Promise<unknown>) => work.then(JSON.stringify, (error: Er
 
 let fake: FakeBridge;
 let clock: FakeClock;
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   clock = createFakeClock();

@@ -3,6 +3,7 @@ import type { TFunction } from 'i18next';
 import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { formatShortDate } from '../kit/dates.ts';
+import { counted } from './counted.ts';
 import type { PcScanStatus } from './pc-scan/pcScanRequests.ts';
 import type { ProtectionStats } from './protection-rules/protectionRulesRequests.ts';
 import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';
@@ -139,5 +140,5 @@ export function protectionBanner(t: TFunction, statuses: ToolStatuses): Protecti
 function threatsLine(t: TFunction, stats: ProtectionStats | null): string {
   if (!stats) return t('tools.protectionUnknown');
   const date = formatShortDate(stats.since);
-  return stats.total > 0 && date ? t('tools.threatsSince', { count: stats.total, date }) : t('tools.threatsNone');
+  return stats.total > 0 && date ? t('tools.threatsSince', counted(stats.total, { date })) : t('tools.threatsNone');
 }

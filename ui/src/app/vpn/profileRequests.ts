@@ -75,7 +75,7 @@ export async function fetchNewCertificate(target: ProfileIdentity): Promise<Issu
     });
     const status = plainText(answer.status).toUpperCase();
     const error = answer.error || answer.message;
-    if (error || status === 'ERROR') throw new Error(String(error || 'Failed to fetch the certificate from PXDS.'));
+    if (error || status === 'ERROR') throw new Error(String(error || t('shell.profiles.errors.fetchCertificate')));
     return status === 'NO NEW CERT' ? 'waiting' : 'issued';
   } catch (error) {
     if (isTransientFetchError(errorText(error))) return 'waiting';

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
 import { comeIntoView } from '../comeIntoView.ts';
 import { CheckIcon, CloseIcon, ErrorIcon, type IconComponent, InfoIcon, SuccessIcon, WarningIcon } from '../icons.ts';
 import { classNames } from '../tones.ts';
@@ -18,6 +19,7 @@ interface TkNoticeProps {
 
 /** A message inside a tool; nothing without words. */
 export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
+  const { t } = useTranslation();
   if (!children) return null;
   const shown = tone === 'warning' ? 'warn' : tone;
   const Icon = NOTICE_ICONS[shown] ?? InfoIcon;
@@ -31,7 +33,7 @@ export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
       <Icon className="tk-notice__icon" />
       <span>{children}</span>
       {onClose && (
-        <button type="button" className="tk-icon-button" aria-label="Dismiss" onClick={onClose}>
+        <button type="button" className="tk-icon-button" aria-label={t('shell.kit.dismiss')} onClick={onClose}>
           <CloseIcon />
         </button>
       )}

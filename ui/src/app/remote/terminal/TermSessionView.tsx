@@ -83,6 +83,9 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
     };
   }, [emulator, terminal]);
 
+  const title = t('widgets.content.termSession.title');
+  useEffect(() => emulator.textarea?.setAttribute('aria-label', title), [emulator, title]);
+
   const answerPaste = (answer: () => void) => () => {
     answer();
     emulator.focus();

@@ -63,7 +63,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
       {failure && (
         <p className="security-alert__failure">
           <ErrorIcon size={14} />
-          {failure}
+          <bdi>{failure}</bdi>
         </p>
       )}
       {actionable && (

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAlerts } from './securityAlerts.ts';
@@ -6,6 +7,7 @@ import { alertFileName, alertFolderText, createSecurityAlerts, type SecurityAler
 let fake: FakeBridge;
 let clock: FakeClock;
 let alerts: SecurityAlerts;
+beforeAll(speakEnglish);
 beforeEach(() => {
   fake = createFakeBridge();
   clock = createFakeClock();

@@ -4,7 +4,7 @@ import { openExternalLink } from '../../externalLinks.ts';
 import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
-import { errorText } from '../../requests.ts';
+import { shownError } from '../../shownError.ts';
 import { addEntries } from '../entries/changes.ts';
 import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
@@ -38,7 +38,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   /** Tells what went wrong in these words, unless the failure has words of its own. */
   const attempt = async (work: () => Promise<unknown>, failure: string) => {
     setMessage('');
-    await work().catch((error) => setMessage(errorText(error) || failure));
+    await work().catch((error) => setMessage(shownError(error, failure)));
   };
 
   const edit = (entry: VaultEntry) =>

@@ -6,6 +6,9 @@ import { csvText } from './csv.ts';
 import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 import type { VaultEntry } from './vaultEntry.ts';
 
+/** The host's words for it. */
+const TOO_LARGE = 'That file is too large to import.';
+
 const filters = (t: TFunction) => [{ name: t('widgets.content.passwordVault.csvFiles'), extensions: ['csv'] }];
 
 /** Null when the user thought better of it. Throws words fit to show, or none. */
@@ -19,7 +22,9 @@ export async function readPasswordFile(t: TFunction): Promise<PasswordImport | n
   });
   if (!path) return null;
   const file = await bridgeFunction('readTextFile', '')(path);
-  if (!('content' in file)) throw new Error(file.error);
+  if (!('content' in file)) {
+    throw new Error(file.error === TOO_LARGE ? t('widgets.content.passwordVault.fileTooLarge') : file.error);
+  }
   return parsePasswordImport(t, file.content);
 }
 

@@ -1,33 +1,30 @@
-/** What a failure of the scan service means; the service speaks English only. */
+import { t } from 'i18next';
+import type { TextKey } from '../../i18n.ts';
 import { plainText } from '../../plainText.ts';
 
-const PC_SCAN_ERROR_TEXTS = new Map([
-  ['service_unavailable', 'Orvex protection is not running, so a scan cannot be started right now.'],
-  ['already_running', 'A scan is already running.'],
-  ['run_in_progress', 'This check is still running — cancel it or wait for it to finish before deleting it.'],
-  ['bad_mode', 'That scan type is not recognised.'],
-  ['bad_interval', 'That check-in period is not valid.'],
-  ['thread_failed', 'Orvex could not start the scan. Try again in a moment.'],
-  ['not_found', 'That finding is no longer available — it may already have been handled.'],
-  [
-    'not_a_file',
-    'This finding was detected in a running program’s memory, not in a file, so it can only be dismissed here.',
-  ],
-  ['quarantine_failed', 'Could not move that file to quarantine (is it in use?).'],
-  ['file_too_large', 'That file is too large to be trusted this way.'],
-  ['hash_failed', 'Orvex could not read that file to identify it.'],
-  ['trust_full', 'You have reached the maximum number of trusted files. Remove one before adding another.'],
-  ['admin_required', 'This needs administrator approval. Approve the prompt to continue.'],
-  [
-    'no_auth_agent',
-    'Orvex could not ask for administrator approval — no authentication agent is running in this desktop session.',
-  ],
-  ['empty_reply', 'Orvex protection did not respond. Try again in a moment.'],
-  ['bad_request', 'That request could not be understood.'],
+/** What a failure of the scan service means. */
+const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
+  ['service_unavailable', 'widgets.content.pcScan.errors.notRunning'],
+  ['already_running', 'widgets.content.pcScan.errors.alreadyRunning'],
+  ['run_in_progress', 'widgets.content.pcScan.errors.runInProgress'],
+  ['bad_mode', 'widgets.content.pcScan.errors.badMode'],
+  ['bad_interval', 'widgets.content.pcScan.errors.badInterval'],
+  ['thread_failed', 'widgets.content.pcScan.errors.notStarted'],
+  ['not_found', 'widgets.content.pcScan.errors.notFound'],
+  ['not_a_file', 'widgets.content.pcScan.errors.notAFile'],
+  ['quarantine_failed', 'widgets.content.pcScan.errors.quarantineFailed'],
+  ['file_too_large', 'widgets.content.protectionRules.errors.fileTooLarge'],
+  ['hash_failed', 'widgets.content.pcScan.errors.hashFailed'],
+  ['trust_full', 'widgets.content.protectionRules.errors.trustFull'],
+  ['admin_required', 'widgets.content.pcScan.errors.adminRequired'],
+  ['no_auth_agent', 'widgets.content.pcScan.errors.noAuthAgent'],
+  ['empty_reply', 'widgets.content.protectionRules.errors.emptyReply'],
+  ['bad_request', 'widgets.content.pcScan.errors.badRequest'],
 ]);
 
 /** A text that is no known code is taken for a sentence. */
 export function pcScanErrorText(code: unknown): string {
   const text = plainText(code);
-  return PC_SCAN_ERROR_TEXTS.get(text) ?? (text || 'Unable to reach Orvex protection.');
+  const known = PC_SCAN_ERROR_TEXTS.get(text);
+  return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
 }

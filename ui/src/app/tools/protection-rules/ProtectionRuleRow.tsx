@@ -36,7 +36,7 @@ export function ProtectionRuleRow({ protection, rule, kind, masterOff, kernelAct
       className={classNames('pr-rule', isOpen && 'pr-rule--open')}
       title={
         <>
-          {name}
+          <bdi>{name}</bdi>
           {lock.locked && (
             <span className="pr-rule__managed" title={lock.reason}>
               <LockIcon />

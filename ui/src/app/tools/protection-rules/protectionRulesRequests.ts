@@ -1,4 +1,5 @@
 /** The protection rules as the pages use them. Each call but that for the policy throws words fit to show. */
+import { t } from 'i18next';
 import type {
   ProtectionEvent,
   ProtectionRule,
@@ -87,7 +88,7 @@ export interface RuleLock {
 /** What the organisation enforces can be turned on, but not off again. */
 export const protectionRuleLock = ({ byId }: ProtectionPolicy, settingId: string, on = false): RuleLock =>
   on && byId.get(settingId) === 'enforced'
-    ? { locked: true, reason: 'Required by your organisation' }
+    ? { locked: true, reason: t('widgets.content.protectionRules.errors.requiredByOrganisation') }
     : { locked: false, reason: '' };
 
 export const fetchProtectionCategories = (): Promise<ProtectionRulesState> =>

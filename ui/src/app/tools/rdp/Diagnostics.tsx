@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { useStore } from '../../store.ts';
@@ -22,7 +23,15 @@ export function Diagnostics({ desktop }: { desktop: RemoteDesktop }) {
   ];
   return (
     <pre ref={comeIntoView} className="rdp-diagnostics" dir="ltr">
-      {lines.map((line) => line && `${line.join(': ')}\n`)}
+      {lines.map(
+        (line) =>
+          line && (
+            <Fragment key={line[0]}>
+              {line[0]}: <bdi>{line[1]}</bdi>
+              {'\n'}
+            </Fragment>
+          ),
+      )}
     </pre>
   );
 }
