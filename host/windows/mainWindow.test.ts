@@ -137,6 +137,18 @@ test('on a lower display the window is lower too, and has its height back on the
   expect(main().bounds).toEqual(rect(300, 20, 500, 600));
 });
 
+test('the window stands wholly on the screen, unless the user took it out of the way', () => {
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  const settlesAt = (x: number, y: number) => {
+    main().moveTo({ x, y });
+    vi.advanceTimersByTime(300);
+    return main().bounds;
+  };
+  expect(settlesAt(1404, 481)).toEqual(rect(1404, 480, 500, 600));
+  expect(settlesAt(1404, 700)).toEqual(rect(1404, 700, 500, 600));
+});
+
 test('when the desktop draws larger or smaller, the window comes anew at the same spot', () => {
   mainWindow.createMainWindow();
   main().finishLoad();

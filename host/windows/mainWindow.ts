@@ -13,7 +13,7 @@ import {
   normalizeMainWindowBounds,
   sizeWithin,
 } from './mainWindowPlacement.ts';
-import { rectFromBounds, sameSize } from './rects.ts';
+import { distanceBetweenRects, rectFromBounds, sameSize, WIDGET_TOUCH_TOLERANCE } from './rects.ts';
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
@@ -24,6 +24,12 @@ const LINK_MAX_LENGTH = 4096;
 const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
 
 export type MainWindow = ReturnType<typeof createMainWindowController>;
+
+/** KDE makes room for a panel that comes later, but for one pixel: no tool would find a place beside the window. */
+function slightlyOutside(bounds: Rect, workArea: Rect): boolean {
+  const away = distanceBetweenRects(bounds, mainWindowBoundsAtSize(bounds, bounds, workArea));
+  return away > 0 && away <= WIDGET_TOUCH_TOLERANCE;
+}
 
 /** The client's one fixed window. Closing it only puts it away; it lives until the client quits. */
 export function createMainWindowController(services: Services, state: WindowState) {
@@ -71,7 +77,8 @@ export function createMainWindowController(services: Services, state: WindowStat
       saveMainWindowBounds(window.bounds);
       // The user may have taken it to a smaller display, or back to a larger one.
       const { workArea } = platform.displays.matching(window.bounds);
-      if (!sameSize(sizeWithin(size(), workArea), givenSize)) void resize(window);
+      if (!sameSize(sizeWithin(size(), workArea), givenSize) || slightlyOutside(window.bounds, workArea))
+        void resize(window);
     });
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);
