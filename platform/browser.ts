@@ -129,11 +129,12 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
       env: { ...process.env, ...options.env },
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       signal: options.signal,
       killSignal: 'SIGKILL',
     });
     const ended = endOf(child);
+    const lastWords = followOutput(child.stderr as Readable);
     const devTools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
     const end = await Promise.race([
       devTools.browser.send('Browser.getVersion').then(
@@ -149,7 +150,8 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
     }
     // The browser of an earlier run may still be closing, and locks the profile until then.
-    if (child.exitCode !== 0 || Date.now() > deadline) throw new PlatformError(`The browser did not start: ${end}.`);
+    if (child.exitCode !== 0 || Date.now() > deadline)
+      throw new PlatformError(`The browser did not start: ${lastWords() || `${end}.`}`);
     await sleep(100);
   }
 }
@@ -225,6 +227,15 @@ function endOf(child: ChildProcess): Promise<string> {
     child.once('error', (error) => resolve(error.message));
     child.once('exit', (code, signal) => resolve(signal ?? `exit code ${code}`));
   });
+}
+
+/** Gives the last line so far, without the place in the browser's code that stands before it. */
+function followOutput(output: Readable): () => string {
+  let tail = '';
+  output.setEncoding('utf8').on('data', (text: string) => {
+    tail = (tail + text).slice(-2000);
+  });
+  return () => (tail.trim().split('\n').at(-1) ?? '').replace(/^\[.*?\] /, '');
 }
 
 async function closeBrowser(devTools: DevTools, child: ChildProcess, ended: Promise<string>) {

@@ -67,6 +67,9 @@ test("when the desktop's scale changes, windows are closed and new ones have the
 test('a browser that does not start or opens no window is reported as lost', async () => {
   const silent = join(real.folder, 'silent');
   writeFileSync(silent, '#!/bin/sh\nexec sleep 60', { mode: 0o755 });
+  const complaining = join(real.folder, 'complaining');
+  const complaint = '#!/bin/sh\necho "[7:7/1.2:ERROR:a.cc:130] No usable sandbox!" >&2\nexit 1';
+  writeFileSync(complaining, complaint, { mode: 0o755 });
   const outcome = async (program: string, waiting: number) => {
     const browser = startBrowser({ program, profileDir: join(real.folder, 'other') });
     const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
@@ -82,6 +85,7 @@ test('a browser that does not start or opens no window is reported as lost', asy
   };
   expect(await outcome(silent, 20_000)).toBe('The browser did not open a window.');
   expect(await outcome('/bin/false', 0)).toBe('The browser did not start: exit code 1.');
+  expect(await outcome(complaining, 0)).toBe('The browser did not start: No usable sandbox!');
 });
 
 test('the loss of the display is reported even if the browser is still running', async () => {

@@ -65,7 +65,7 @@ export function begin(world: World): void {
   asked?.cancel();
   request?.cancel();
   Object.assign(world.running.remoteSessions, { asked: null, request: null });
-  end(world);
+  endRemoteSession(world);
   awaitVisit(world);
 }
 
@@ -134,7 +134,7 @@ export const routes: Routes<RemoteSessionCalls> = {
   },
   'POST /rdp/disconnect'(world, { json }) {
     if (world.running.remoteSessions.session?.id !== json.session_id) return { error: 'There is no such session.' };
-    end(world);
+    endRemoteSession(world);
   },
 
   'POST /rdp/input'(world, { json: { session_id: id, ...event } }) {
@@ -168,7 +168,7 @@ export const control = (world: World) => ({
     } else tell(world, { type: 'session_denied', local: true, reason, ...requester(session.peer) });
   },
   /** Ends the session from the other side. */
-  hangUp: () => end(world),
+  hangUp: () => endRemoteSession(world),
   /** What the Mac that views this computer has received. */
   captured: () => world.running.remoteSessions.session?.mac?.report ?? null,
   /** Starts a session with a moving full-HD screen: as pixels, or as the video stream that a Mac last received. */
@@ -271,7 +271,8 @@ function openShell(world: World, id: string): NonNullable<Session['terminal']> {
   return { shell: createShell(write, exit), pipe };
 }
 
-function end(world: World): void {
+/** Whoever ended it, and also when the tunnel that carried it is down. */
+export function endRemoteSession(world: World): void {
   const { remoteSessions } = world.running;
   const { session } = remoteSessions;
   if (!session) return;

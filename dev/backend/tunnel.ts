@@ -5,6 +5,7 @@ import { endTransfers, tellRoster } from './files.ts';
 import { notify } from './notifications.ts';
 import { ENROLMENT_QR } from './pictures.ts';
 import { deleteProfile, fetchNewCertificate, findProfile, ownerOf, profileStem } from './profiles.ts';
+import { endRemoteSession } from './remoteSessions.ts';
 import { TUNNEL_COURSES, type TunnelCourse, type TunnelMoment, type TunnelRecord } from './tunnelCourses.ts';
 import { localStamp, picture, Refusal, type World } from './world.ts';
 
@@ -150,7 +151,9 @@ function stop(world: World): void {
 }
 
 function endSession(world: World): void {
-  world.running.tunnel.session = null;
+  const { tunnel } = world.running;
+  if (tunnel.session) endRemoteSession(world);
+  tunnel.session = null;
   endTransfers(world);
 }
 

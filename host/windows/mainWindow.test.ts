@@ -137,6 +137,18 @@ test("the window's height adapts to each display", async () => {
   expect(main().bounds).toEqual(rect(300, 20, 500, 600));
 });
 
+test('the window is moved wholly onto the screen, unless the user took it out of the way', () => {
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  const settlesAt = (x: number, y: number) => {
+    main().moveTo({ x, y });
+    vi.advanceTimersByTime(300);
+    return main().bounds;
+  };
+  expect(settlesAt(1404, 481)).toEqual(rect(1404, 480, 500, 600));
+  expect(settlesAt(1404, 700)).toEqual(rect(1404, 700, 500, 600));
+});
+
 test('after a change of scale, a new window opens in the same place', () => {
   mainWindow.createMainWindow();
   main().finishLoad();

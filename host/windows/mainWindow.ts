@@ -17,6 +17,7 @@ import {
 import { attachRendererDiagnostics } from './renderDiagnostics.ts';
 import { attachRendererRecovery } from './renderGuard.ts';
 import { atScale, rescaledPlace, savedPlace, savedScale } from './savedPlace.ts';
+import { distanceBetweenRects, WIDGET_TOUCH_TOLERANCE } from './toolRects.ts';
 import type { WindowState } from './windowState.ts';
 
 const LINK_MAX_LENGTH = 4096;
@@ -24,6 +25,12 @@ const LINK_MAX_LENGTH = 4096;
 const EXTERNALLY_OPENABLE_TOOLS = ['password-vault', 'link-inspector'];
 
 export type MainWindow = ReturnType<typeof createMainWindowController>;
+
+/** KDE moves windows out of the way of a new panel, but leaves one pixel under it. Tools would then not fit beside. */
+function slightlyOutside(bounds: Rect, workArea: Rect): boolean {
+  const away = distanceBetweenRects(bounds, mainWindowBoundsAtSize(bounds, bounds, workArea));
+  return away > 0 && away <= WIDGET_TOUCH_TOLERANCE;
+}
 
 /** The main window. Closing it only hides it until the client quits. */
 export function createMainWindowController(services: Services, state: WindowState) {
@@ -71,7 +78,8 @@ export function createMainWindowController(services: Services, state: WindowStat
       saveMainWindowBounds(window.bounds);
       // The user may have moved it to a smaller display, or back to a larger one.
       const { workArea } = platform.displays.matching(window.bounds);
-      if (!sameSize(sizeWithin(size(), workArea), givenSize)) void resize(window);
+      if (!sameSize(sizeWithin(size(), workArea), givenSize) || slightlyOutside(window.bounds, workArea))
+        void resize(window);
     });
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);

@@ -1,7 +1,8 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { ConnectionTone, ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
+import type { ConnectionTone, EndpointRequest, ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { installFakeLocks } from '../../testing/fakeLocks.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
@@ -103,6 +104,25 @@ test('a tool is pinned once, and a host that cannot do it says so', async () => 
   fake.host('open-widget', () => false);
   await press('Pin PC Scan to your desktop');
   expect(screen.getByRole('alert').textContent).toBe('Unable to open widget.');
+});
+
+test('the list keeps up with the tools in their own windows', async () => {
+  installFakeLocks();
+  let state = 'idle';
+  fake.backend('/widgets/pc-scan/status', () => ({ state }));
+  fake.backend('/widgets/entries', ({ query }: EndpointRequest) => ({
+    entries: query?.widgetId === 'secure-notes' && state === 'running' ? [{ id: 'a' }] : [],
+  }));
+  await showTools();
+  await screen.findByText('Never checked');
+  await screen.findByText('No notes yet');
+
+  state = 'running';
+  act(() => fake.push('widget-entries-changed', { widgetId: 'secure-notes', source: 'socket', ts: 0 }));
+  await screen.findByText('1 note');
+  expect(screen.getByText('Never checked')).not.toBeNull();
+  fireEvent.focus(window);
+  await screen.findByText('Checking now…');
 });
 
 test('a requested tool opens, or the page that stands for it', async () => {

@@ -11,7 +11,7 @@ import type { ToolRegistryEntry } from './toolRegistry.ts';
 import type { ZivraAccess } from './zivra/useZivraAccess.ts';
 
 /** An answer of the backend; absent until it is there. */
-type Answer<T> = T | { error: true };
+export type Answer<T> = T | { error: true };
 
 type ScanMoment = Pick<PcScanStatus, 'state' | 'finishedAt'>;
 
