@@ -1,7 +1,7 @@
 import { use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
-import { addEntries, type Changes, deleteEntry } from './changes.ts';
+import { type Changes, deleteEntry, restoreEntry } from './changes.ts';
 import { createDraft } from './draft.ts';
 import { useEntryToast } from './EntryToast.tsx';
 import type { EntryToolId } from './entryStore.ts';
@@ -53,7 +53,7 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
   const remove = (entry: Entry, told: string) => {
     change(deleteEntry(entry));
-    showToast({ message: told, undo: () => change(addEntries([entry])) });
+    showToast({ message: told, undo: () => change(restoreEntry(entry)) });
   };
   return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
 }
