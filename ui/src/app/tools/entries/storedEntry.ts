@@ -12,7 +12,7 @@ export const versionOf = ({ updatedAt, createdAt }: StoredEntry): number => upda
 
 /**
  * An entry that was changed in two places. A field that only one of them has changed is that one's; of the rest, the
- * newer version's.
+ * newer version's. So is the version itself.
  */
 export function mergeEntry(before: StoredEntry, own: StoredEntry, other: StoredEntry): StoredEntry {
   const newer = versionOf(own) >= versionOf(other) ? own : other;
