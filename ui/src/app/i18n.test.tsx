@@ -62,3 +62,11 @@ test('a count chooses the form, also when the text shows it formatted', async ()
     i18next.t('security.malware.files', { count, replace: { count: shown } });
   expect([files(1, '1'), files(1000, '1,000')]).toEqual(['1 file checked', '1,000 files checked']);
 });
+
+test('a path keeps its order between words that run from right to left', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('ar');
+  expect(i18next.t('widgets.content.pcScan.areaTempSub')).toMatch(/^\u2066\/tmp\u2069 و\u2066\/var\/tmp\u2069،/);
+  expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');
+  expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
+});

@@ -1,4 +1,4 @@
-import i18next, { type BackendModule, type ParseKeys } from 'i18next';
+import i18next, { type BackendModule, type ParseKeys, type PostProcessorModule } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import english from '../../locales/en.json';
 import { FALLBACK_LANGUAGE, RTL_LANGUAGES, SUPPORTED_LANGUAGES } from './languages.ts';
@@ -27,6 +27,7 @@ export async function startLanguages(): Promise<void> {
   applyDocumentDirection(language);
   await i18next
     .use(catalogueLoader)
+    .use(pathsInOrder)
     .use(initReactI18next)
     .init({
       lng: language,
@@ -34,6 +35,7 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
+      postProcess: pathsInOrder.name,
       // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
@@ -56,6 +58,14 @@ const catalogueLoader: BackendModule = {
   init() {},
   // i18next awaits a reader with two parameters; one with any other number would have to call back.
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
+};
+
+/** Between words that run from right to left, the slash that begins a path would end up behind it. */
+const pathsInOrder: PostProcessorModule = {
+  type: 'postProcessor',
+  name: 'pathsInOrder',
+  process: (text, _key, { lng }) =>
+    RTL_LANGUAGES.has(lng ?? i18next.language) ? text.replace(/(?<![\w:/.~-])\/\w[\w./-]*\b/g, '\u2066$&\u2069') : text,
 };
 
 function webSiteName(): string {

@@ -139,7 +139,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
   };
   if (phase === 'idle') return null;
   const { state, ...look } = looks[phase];
-  const label = [fileName || t('files.panel.theSelectedFile'), size].filter(Boolean).join(' · ');
+  const label = [isolate(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)].filter(Boolean).join(' · ');
   return (
     <TransferPanel
       {...look}
@@ -191,7 +191,7 @@ function ReceivePanel({ files: { incoming } }: PanelProps) {
       items={[
         {
           key: 'file',
-          label: [fileName || t('files.panel.aFile'), size].filter(Boolean).join(' · '),
+          label: [isolate(fileName) || t('files.panel.aFile'), isolate(size)].filter(Boolean).join(' · '),
           percent: percent ?? 0,
           state: phase === 'cancelled' ? t('files.status.cancelled') : underWay,
         },
