@@ -27,7 +27,7 @@ export async function startLanguages(): Promise<void> {
   applyDocumentDirection(language);
   await i18next
     .use(catalogueLoader)
-    .use(pathsInOrder)
+    .use(rightToLeft)
     .use(initReactI18next)
     .init({
       lng: language,
@@ -35,7 +35,7 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
-      postProcess: pathsInOrder.name,
+      postProcess: rightToLeft.name,
       // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
@@ -60,13 +60,21 @@ const catalogueLoader: BackendModule = {
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
 };
 
-/** Between words that run from right to left, the slash that begins a path would end up behind it. */
-const pathsInOrder: PostProcessorModule = {
+/**
+ * Between words that run from right to left, the slash that begins a path would end up behind it.
+ * And a sentence that begins with a Latin name would run from left to right wherever a text finds its own direction.
+ */
+const rightToLeft: PostProcessorModule = {
   type: 'postProcessor',
-  name: 'pathsInOrder',
-  process: (text, _key, { lng }) =>
-    RTL_LANGUAGES.has(lng ?? i18next.language) ? text.replace(/(?<![\w:/.~-])\/\w[\w./-]*\b/g, '\u2066$&\u2069') : text,
+  name: 'rightToLeft',
+  process(text, _key, { lng }) {
+    if (!RTL_LANGUAGES.has(lng ?? i18next.language)) return text;
+    const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
+    return mark + text.replace(PATH, '\u2066$&\u2069');
+  },
 };
+const PATH = /(?<![\w:/.~-])\/\w[\w./-]*\b/g;
+const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
 
 function webSiteName(): string {
   const address = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE;

@@ -139,7 +139,9 @@ function SendPanel({ files, onBrowse }: PanelProps) {
   };
   if (phase === 'idle') return null;
   const { state, ...look } = looks[phase];
-  const label = [isolate(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)].filter(Boolean).join(' · ');
+  const label = [isolate(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)]
+    .filter(Boolean)
+    .join(' · ');
   return (
     <TransferPanel
       {...look}
