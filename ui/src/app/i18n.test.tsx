@@ -67,6 +67,7 @@ test('paths and names keep their places in a text that runs from right to left',
   await startLanguages();
   await i18next.changeLanguage('ar');
   expect(i18next.t('widgets.content.pcScan.areaTempSub')).toMatch(/^\u200f\u2066\/tmp\u2069 و\u2066\/var\/tmp\u2069،/);
+  expect(i18next.t('links.findings.modelScore.title', { percent: 95 })).toMatch(/: \u206695%\u2069$/);
   expect(i18next.t('tools.status.zivraUnanswered')).toMatch(/^\u200fCorvane /);
   for (const key of ['tools.names.zivra', 'settings.title'] as const) expect(i18next.t(key)).toMatch(/^\p{L}/u);
   expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');

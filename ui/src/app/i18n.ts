@@ -61,8 +61,8 @@ const catalogueLoader: BackendModule = {
 };
 
 /**
- * Between words that run from right to left, the slash that begins a path would end up behind it.
- * And a sentence that begins with a Latin name would run from left to right wherever a text finds its own direction.
+ * Between words that run from right to left, the slash that begins a path would end up behind it, and the percent sign
+ * before its number. And a sentence that begins with a Latin name would run from left to right wherever a text finds its own direction.
  */
 const rightToLeft: PostProcessorModule = {
   type: 'postProcessor',
@@ -70,10 +70,10 @@ const rightToLeft: PostProcessorModule = {
   process(text, _key, { lng }) {
     if (!RTL_LANGUAGES.has(lng ?? i18next.language)) return text;
     const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
-    return mark + text.replace(PATH, '\u2066$&\u2069');
+    return mark + text.replace(PATH_OR_PERCENT, '\u2066$&\u2069');
   },
 };
-const PATH = /(?<![\w:/.~-])\/\w[\w./-]*\b/g;
+const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/\w[\w./-]*\b|\d[\d.,]*%)/g;
 const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
 
 function webSiteName(): string {
