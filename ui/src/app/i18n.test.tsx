@@ -70,6 +70,8 @@ test('paths and names keep their places in a text that runs from right to left',
   expect(i18next.t('links.findings.modelScore.title', { percent: 95 })).toMatch(/: \u206695%\u2069$/);
   expect(i18next.t('tools.status.zivraUnanswered')).toMatch(/^\u200fCorvane /);
   for (const key of ['tools.names.zivra', 'settings.title'] as const) expect(i18next.t(key)).toMatch(/^\p{L}/u);
+  const date = new Date(2026, 10, 15).toLocaleDateString('ar');
+  expect(i18next.t('widgets.content.protectionRules.since', { date })).toBe(`منذ ${date}`);
   expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');
   expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
 });

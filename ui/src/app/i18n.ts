@@ -73,7 +73,7 @@ const rightToLeft: PostProcessorModule = {
     return mark + text.replace(PATH_OR_PERCENT, '\u2066$&\u2069');
   },
 };
-const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/\w[\w./-]*\b|\d[\d.,]*%)/g;
+const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/[a-z][\w./-]*\b|\d[\d.,]*%)/g;
 const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
 
 function webSiteName(): string {
