@@ -222,7 +222,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
       busy={!isDone}
       title={isDone ? sharedTitle() : t('files.activity.uploading')}
       percent={isDone ? 100 : null}
-      status={isDone ? t('files.panel.sharedStatus') : `${fileName} · ${formatBytes(fileSize)}`}
+      status={isDone ? t('files.panel.sharedStatus') : `${isolate(fileName)} · ${isolate(formatBytes(fileSize))}`}
       itemsTitle={t('files.panel.recipients')}
       items={[
         ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: name, ...shown })),
