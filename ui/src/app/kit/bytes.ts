@@ -1,4 +1,5 @@
 import { plainText } from '../plainText.ts';
+import { withDecimals } from '../withDecimals.ts';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
@@ -14,6 +15,6 @@ export function formatBytes(value: number | string | null | undefined): string {
     size /= 1024;
     unit += 1;
   }
-  const shown = unit === 0 ? Math.round(size) : size.toFixed(size < 100 ? 1 : 0);
+  const shown = unit === 0 ? Math.round(size) : withDecimals(size, size < 100 ? 1 : 0);
   return `${shown} ${UNITS[unit]}`;
 }
