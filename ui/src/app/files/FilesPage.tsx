@@ -10,7 +10,6 @@ import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
-import { withDecimals } from '../withDecimals.ts';
 import { Compose } from './Compose.tsx';
 import { FilesLockedPanel } from './FilesLockedPanel.tsx';
 import type { FilesRuntime } from './filesRuntime.ts';
@@ -102,6 +101,6 @@ const GB = 1024 ** 3;
 export function formatDriveCapacity(details: DriveDetails | null): string {
   const { usedBytes = null, allocatedBytes = null } = details ?? {};
   if (usedBytes === null || !allocatedBytes) return '';
-  const inGb = (bytes: number) => withDecimals(bytes / GB, bytes / GB < 100 ? 1 : 0);
+  const inGb = (bytes: number) => (bytes / GB).toFixed(bytes / GB < 100 ? 1 : 0);
   return `${inGb(usedBytes)} / ${inGb(allocatedBytes)} GB`;
 }

@@ -1,5 +1,4 @@
 import { plainText } from '../plainText.ts';
-import { withDecimals } from '../withDecimals.ts';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
@@ -15,6 +14,6 @@ export function formatBytes(value: number | string | null | undefined): string {
     size /= 1024;
     unit += 1;
   }
-  const shown = unit === 0 ? Math.round(size) : withDecimals(size, size < 100 ? 1 : 0);
+  const shown = unit === 0 ? Math.round(size) : size.toFixed(size < 100 ? 1 : 0);
   return `${shown} ${UNITS[unit]}`;
 }

@@ -1,12 +1,8 @@
-import i18next from 'i18next';
 import { afterEach, expect, test, vi } from 'vitest';
 import { formatBytes } from './bytes.ts';
 import { formatClockDuration, formatShortDate, readDate } from './dates.ts';
 
-afterEach(() => {
-  vi.unstubAllEnvs();
-  i18next.language = 'en';
-});
+afterEach(() => vi.unstubAllEnvs());
 
 test.each([
   [0, '0 B'],
@@ -24,14 +20,6 @@ test.each([
   [1e21, '1e+21'],
 ])('formatBytes(%j) is %j', (value, text) => {
   expect(formatBytes(value)).toBe(text);
-});
-
-test.each([
-  ['pt', '1,5 KB'],
-  ['bn', '1.5 KB'],
-])('a size in %s has its decimal mark, in Latin digits', (language, text) => {
-  i18next.language = language;
-  expect(formatBytes(1536)).toBe(text);
 });
 
 test('a date without a time is that day, also west of Greenwich', () => {

@@ -2,7 +2,6 @@
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
-import { withDecimals } from '../withDecimals.ts';
 
 /** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
 export const UPDATE_SILENCE_MS = 10_000;
@@ -37,7 +36,7 @@ function readNumber(value: unknown): number | null {
 export function updateSpeedText(speed?: unknown): string {
   const number = readNumber(speed);
   if (number === null || number < 0) return t('settings.appInfo.speedUnknown');
-  return t('settings.appInfo.speedValue', { speed: withDecimals(number, 2) });
+  return t('settings.appInfo.speedValue', { speed: number.toFixed(2) });
 }
 
 export const mentions = (message: string, ...words: string[]): boolean =>

@@ -1,15 +1,13 @@
 /** Bytes and times of the tunnel, in words and back. */
-
 import { plainText } from '../plainText.ts';
-import { withDecimals } from '../withDecimals.ts';
 
 const MB = 1024 * 1024;
 const GB = 1024 * MB;
 
 export function formatRate(bytesPerSecond: number): string {
   const rate = Math.max(0, bytesPerSecond || 0);
-  if (rate < MB) return `${withDecimals(rate / 1024, 1)} KB/s`;
-  return rate < GB ? `${withDecimals(rate / MB, 1)} MB/s` : `${withDecimals(rate / GB, 1)} GB/s`;
+  if (rate < MB) return `${(rate / 1024).toFixed(1)} KB/s`;
+  return rate < GB ? `${(rate / MB).toFixed(1)} MB/s` : `${(rate / GB).toFixed(1)} GB/s`;
 }
 
 const wholeTime = (seconds: number) => ({
