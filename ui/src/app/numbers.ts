@@ -10,4 +10,5 @@ export const formatDecimals = (value: number, decimals: number): string =>
     maximumFractionDigits: decimals,
   });
 
-export const formatPercent = (percent: number): string => t('common.percent', { percent });
+export const formatPercent = (percent: number): string =>
+  t('common.percent', { percent: percent.toLocaleString(i18next.language) });
