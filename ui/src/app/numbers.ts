@@ -10,5 +10,4 @@ export const formatDecimals = (value: number, decimals: number): string =>
     maximumFractionDigits: decimals,
   });
 
-export const formatPercent = (percent: number): string =>
-  t('common.percent', { percent: percent.toLocaleString(i18next.language) });
+export const formatPercent = (percent: number): string => t('common.percent', { percent });

@@ -18,10 +18,9 @@ export const formatTimeOfDay = (date: Date): string =>
 /** As a clock counts: 0:59, 1:02:05. */
 export function formatClockDuration(seconds = 0): string {
   const whole = Math.max(0, Math.floor(seconds) || 0);
-  const figure = (value: number) => value.toLocaleString();
-  const two = (value: number) => value.toLocaleString(undefined, { minimumIntegerDigits: 2 });
+  const two = (value: number) => String(value).padStart(2, '0');
   const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  return hours > 0 ? `${figure(hours)}:${two(minutes)}:${two(whole % 60)}` : `${figure(minutes)}:${two(whole % 60)}`;
+  return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
 }
 
 /** Whether the moment falls on the day that lies so many days before the other. */

@@ -1,7 +1,6 @@
 /** What the tray menu says, from what the main window's page knows. */
-import i18next, { type TFunction } from 'i18next';
+import type { TFunction } from 'i18next';
 import type { ConnectionTone, TrayModel } from '../../../../contract/index.ts';
-import { formatNumber } from '../security/formats.ts';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { toolLockReason } from '../tools/toolLocks.ts';
@@ -78,10 +77,7 @@ function securityOf(t: TFunction, { loaded, report, running }: TraySecurity): Tr
   const grade = scoreGrade(score);
   return {
     tone: grade,
-    line: t('tray.score', {
-      score: formatNumber(i18next.language, score),
-      verdict: t(`security.verdict.${grade}`),
-    }),
+    line: t('tray.score', { score, verdict: t(`security.verdict.${grade}`) }),
     runLabel: running ? t('tray.checking') : t('tray.runCheck'),
     running,
   };

@@ -96,7 +96,7 @@ function Countdown({ request }: { request: RdpSessionEvent }) {
   return (
     <p className={classNames('consent__countdown', seconds <= SOON && 'consent__countdown--ending')} aria-live="off">
       <ClockIcon size={14} />
-      {t('widgets.content.rdp.consentCountdown', { seconds: seconds.toLocaleString() })}
+      {t('widgets.content.rdp.consentCountdown', { seconds })}
     </p>
   );
 }

@@ -50,6 +50,6 @@ function progressText(t: TFunction, { mode, phase, progress }: NonNullable<Encry
   if (phase === 'images') return t('fileCrypto.progress.makingPdf');
   if (mode === 'lock-pdf') return t('fileCrypto.progress.locking');
   if (!progress) return t('fileCrypto.progress.protecting');
-  const percent = Math.floor(progress * 100).toLocaleString();
+  const percent = Math.floor(progress * 100);
   return t(mode === 'decrypt' ? 'fileCrypto.progress.decrypting' : 'fileCrypto.progress.encrypting', { percent });
 }

@@ -48,7 +48,7 @@ export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
       {progress !== null && (
         <div className="integrity-reading">
           <TkProgress percent={progress * 100} />
-          <span>{t('integrity.reading', { percent: Math.floor(progress * 100).toLocaleString() })}</span>
+          <span>{t('integrity.reading', { percent: Math.floor(progress * 100) })}</span>
         </div>
       )}
       {isUnreadable && <TkNotice tone="warning">{t('integrity.unreadable')}</TkNotice>}

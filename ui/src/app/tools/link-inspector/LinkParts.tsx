@@ -5,7 +5,6 @@ import { prefersReducedMotion } from '../../kit/media.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
-import { counted } from '../counted.ts';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { VERDICT_ICONS } from '../findings/LinkVerdictBanner.tsx';
 import { quoted, shortened } from '../findings/quoted.ts';
@@ -40,7 +39,7 @@ export function LinkAddress({ report }: { report: LinkReport }) {
           </p>
         </>
       )}
-      {otherLinks > 0 && <small>{t('links.address.otherLinks', counted(otherLinks))}</small>}
+      {otherLinks > 0 && <small>{t('links.address.otherLinks', { count: otherLinks })}</small>}
     </TkPanel>
   );
 }

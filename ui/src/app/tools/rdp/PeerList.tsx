@@ -116,7 +116,7 @@ function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; des
   if (peers.length === 0) return null;
   return (
     <>
-      <TkSectionLabel action={<span>{peers.length.toLocaleString()}</span>}>{title}</TkSectionLabel>
+      <TkSectionLabel action={<span>{peers.length}</span>}>{title}</TkSectionLabel>
       {peers.map((peer) => (
         <RdpPeerRow key={peer.device_id} peer={peer} desktop={desktop} />
       ))}
