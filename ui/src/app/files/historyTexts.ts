@@ -1,7 +1,6 @@
 /** How the history puts a transfer into words. */
 import type { TFunction } from 'i18next';
 import { isDaysBefore } from '../kit/dates.ts';
-import { counted } from '../tools/counted.ts';
 import type { TransferPeer, TransferRecord } from './transferHistory.ts';
 
 interface HistoryDay {
@@ -40,5 +39,5 @@ export function historyPeersText(peers: readonly TransferPeer[], t: TFunction): 
   if (!first) return t('files.history.someone');
   if (!second) return first;
   if (others.length === 0) return t('files.history.twoPeers', { first, second });
-  return t('files.history.morePeers', counted(others.length, { first, second }));
+  return t('files.history.morePeers', { first, second, count: others.length });
 }

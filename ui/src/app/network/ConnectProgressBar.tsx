@@ -2,7 +2,6 @@ import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { classNames } from '../kit/tones.ts';
-import { formatNumber } from '../security/formats.ts';
 import { GENERIC_CONNECT_FAILURE } from '../vpn/connectProgress.ts';
 import type { ConnectProgress, ConnectStage } from '../vpn/networkRuntime.ts';
 import { runtimeText } from './runtimeText.ts';
@@ -17,8 +16,7 @@ const STAGES: Record<ConnectStage | '', { percent: number; text: TextKey }> = {
 };
 
 export function ConnectProgressBar({ progress }: { progress: ConnectProgress }) {
-  const { t, i18n } = useTranslation();
-  const number = (value: number) => formatNumber(i18n.language, value);
+  const { t } = useTranslation();
   const { stage, failed, leaving, attempt, maxAttempts } = progress;
   const { percent, text } = STAGES[stage];
   const label = failed ? t('shell.network.progress.failed') : t(text);
@@ -51,7 +49,7 @@ export function ConnectProgressBar({ progress }: { progress: ConnectProgress }) 
       <p className="connect-progress__label">
         {label}
         {attempt > 1 && !failed && (
-          <> · {t('shell.network.progress.retry', { number: number(attempt - 1), total: number(maxAttempts - 1) })}</>
+          <> · {t('shell.network.progress.retry', { number: attempt - 1, total: maxAttempts - 1 })}</>
         )}
       </p>
       {reason && (

@@ -8,7 +8,6 @@ import { ActionsMenu, type MenuAction } from '../kit/popover/ActionsMenu.tsx';
 import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkButton, TkIconButton } from '../kit/tool/Buttons.tsx';
-import { formatNumber } from '../security/formats.ts';
 import type { ProfileCard } from './profileCards.ts';
 
 /** From this many on, a list is searched rather than read. */
@@ -28,8 +27,7 @@ interface ProfileListProps {
 
 export function ProfileList(props: ProfileListProps) {
   const { cards, busy, connected, onOpenAccounts, onAdd, onSelect, onDelete, onOpenQr } = props;
-  const { t, i18n } = useTranslation();
-  const number = (value: number) => formatNumber(i18n.language, value);
+  const { t } = useTranslation();
   const [filter, setFilter] = useState('');
   const [menu, setMenu] = useState<{ card: ProfileCard; anchor: HTMLElement } | null>(null);
   const hasFilter = cards.length > FILTER_ABOVE;
@@ -68,7 +66,7 @@ export function ProfileList(props: ProfileListProps) {
         <div className="profiles-filter">
           <input
             type="search"
-            placeholder={t('shell.profiles.filter', { total: number(total) })}
+            placeholder={t('shell.profiles.filter', { total })}
             aria-label={t('shell.profiles.filterLabel')}
             autoComplete="off"
             spellCheck={false}
@@ -81,9 +79,7 @@ export function ProfileList(props: ProfileListProps) {
               setFilter('');
             }}
           />
-          {shown.length < total && (
-            <span>{t('shell.profiles.filterCount', { visible: number(shown.length), total: number(total) })}</span>
-          )}
+          {shown.length < total && <span>{t('shell.profiles.filterCount', { visible: shown.length, total })}</span>}
         </div>
       )}
       {total === 0 && (
@@ -93,7 +89,7 @@ export function ProfileList(props: ProfileListProps) {
         <EmptyState
           Icon={NetworkIcon}
           title={t('shell.profiles.noMatch')}
-          copy={t('shell.profiles.noMatchCopy', { total: number(total) })}
+          copy={t('shell.profiles.noMatchCopy', { total })}
         />
       )}
       {shown.length > 0 && (

@@ -18,7 +18,6 @@ import { TERMINAL_THEMES } from './themes.ts';
 import '@xterm/xterm/css/xterm.css';
 import '../sessionWindow.css';
 import './terminal.css';
-import { counted } from '../../tools/counted.ts';
 
 const createEmulator = () =>
   new Terminal({
@@ -128,7 +127,7 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
             aria-live="assertive"
             aria-labelledby="paste-question"
           >
-            <p id="paste-question">{t('widgets.content.termSession.pasteConfirm', counted(pasteLines))}</p>
+            <p id="paste-question">{t('widgets.content.termSession.pasteConfirm', { count: pasteLines })}</p>
             <div>
               <TkButton onClick={answerPaste(terminal.dropPaste)}>
                 {t('widgets.content.termSession.pasteCancel')}

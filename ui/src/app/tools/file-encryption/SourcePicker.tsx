@@ -4,7 +4,6 @@ import type { PickFilesOptions } from '../../../../../contract/index.ts';
 import { FileEncryptionIcon, FileIcon, FileTextIcon, ImageIcon, LockIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkDrop, type TkDropFile } from '../../kit/tool/Drop.tsx';
-import { counted } from '../counted.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { useDesktop } from '../useDesktop.tsx';
 import { type EncryptionState, PDF_IMAGE_TYPES } from './encryptionState.ts';
@@ -95,7 +94,7 @@ function cardOf(t: TFunction, { tab, source }: EncryptionState): TkDropFile | nu
   const { length: count } = source.paths;
   const names = source.paths.slice(0, NAMED_IMAGES).map(fileNameOfPath).join(', ');
   return {
-    name: t('fileCrypto.source.images', counted(count)),
+    name: t('fileCrypto.source.images', { count }),
     detail: count > NAMED_IMAGES ? `${names}…` : names,
     Icon: ImageIcon,
   };

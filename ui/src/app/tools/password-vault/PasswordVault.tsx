@@ -5,7 +5,6 @@ import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
-import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
 import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
@@ -74,7 +73,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
-    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', counted(found.length)) });
+    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', { count: found.length }) });
     close();
     return '';
   }

@@ -4,7 +4,6 @@ import { AddIcon, LockIcon, PasswordVaultIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
 import { TkButton, TkExtensionPill, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
-import { counted } from '../counted.ts';
 import { EntryList, EntrySearch } from '../entries/EntryList.tsx';
 import { MoreActions } from '../entries/MoreActions.tsx';
 import type { ToolEntries } from '../entries/useEntries.ts';
@@ -64,7 +63,7 @@ export function VaultList(props: VaultListProps) {
             {vault.status === 'ready' && (
               <>
                 <LockIcon />
-                {t('widgets.content.passwordVault.encryptedCount', counted(entries.length))}
+                {t('widgets.content.passwordVault.encryptedCount', { count: entries.length })}
               </>
             )}
           </span>

@@ -53,9 +53,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
       // It came late, and the user has copied another one since.
       if (copied.current !== entry) return;
       await copyPasswordWithAutoClear(password);
-      onToast({
-        message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS.toLocaleString() }),
-      });
+      onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });
     });
   };
 

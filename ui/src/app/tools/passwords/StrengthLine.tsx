@@ -5,7 +5,6 @@ import { classNames } from '../../kit/tones.ts';
 import { estimateCrackTime } from './crackTime.ts';
 import { type PasswordStrength, STRENGTH_LEVELS } from './passwordStrength.ts';
 import './strengthLine.css';
-import { counted } from '../counted.ts';
 
 interface StrengthLineProps {
   strength: PasswordStrength;
@@ -31,6 +30,6 @@ function crackTimeText(t: TFunction, bits: number): string {
   const time = estimateCrackTime(bits);
   if (time.kind !== 'about') return t(`fileCrypto.strength.${time.kind}`);
   return t('fileCrypto.strength.guessedIn', {
-    time: t(`fileCrypto.strength.about.${time.unit}`, counted(time.count)),
+    time: t(`fileCrypto.strength.about.${time.unit}`, { count: time.count }),
   });
 }

@@ -103,7 +103,7 @@ function runOf({ opened, runs, status }: PcScanState): RunFacts | undefined {
 const ACTED_TEXTS = { quarantine: 'movedToQuarantine', ignore: 'ignoredCount', trust: 'trustedCount' } as const;
 
 const actedText = ({ action, count }: NonNullable<PcScanState['acted']>, t: ScanText): string =>
-  t(ACTED_TEXTS[action], counted(count));
+  t(ACTED_TEXTS[action], { count });
 
 interface DecisionFooterProps {
   shown: Finding[];
@@ -118,9 +118,7 @@ function DecisionFooter({ shown, selection, acting, onApply }: DecisionFooterPro
   const files = selected.filter(({ source }) => source !== 'proc');
   return (
     <>
-      <span className="tk-footer-note">
-        {t('selectedOf', { selected: selected.length.toLocaleString(), total: shown.length.toLocaleString() })}
-      </span>
+      <span className="tk-footer-note">{t('selectedOf', { selected: selected.length, total: shown.length })}</span>
       <div className="tk-footer-actions">
         <TkButton
           busy={acting === 'ignore'}

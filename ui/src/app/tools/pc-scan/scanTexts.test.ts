@@ -2,8 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { type ScanText, scanEtaText, scanRunWhenText, scheduleNote } from './scanTexts.ts';
 
 /** Says which text was asked for, and with what. */
-const t = ((key: string, { replace = {}, ...values }: { replace?: object } = {}) =>
-  [key, ...Object.values({ ...values, ...replace })].join(' ')) as unknown as ScanText;
+const t = ((key: string, values = {}) => [key, ...Object.values(values)].join(' ')) as unknown as ScanText;
 
 test.each([
   [0, ''],

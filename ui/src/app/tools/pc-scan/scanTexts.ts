@@ -3,7 +3,6 @@ import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { counted } from '../counted.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
@@ -43,7 +42,7 @@ export function scanEtaText(seconds: number, t: ScanText): string {
   if (!(seconds > 0)) return '';
   if (seconds < 60) return t('etaLessThanMinute');
   const minutes = Math.round(seconds / 60);
-  return minutes < 60 ? t('etaMinutes', counted(minutes)) : t('etaHours', counted(Math.round(minutes / 60)));
+  return minutes < 60 ? t('etaMinutes', { count: minutes }) : t('etaHours', { count: Math.round(minutes / 60) });
 }
 
 /** The longest choice that is no longer than the period. */

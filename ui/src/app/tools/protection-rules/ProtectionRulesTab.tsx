@@ -61,7 +61,7 @@ export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProp
       ))}
       <p className="tk-footer-note">
         <LockIcon />
-        {[t('footerLocked'), rules.customCount > 0 && t('customRules', counted(rules.customCount))]
+        {[t('footerLocked'), rules.customCount > 0 && t('customRules', { count: rules.customCount })]
           .filter(Boolean)
           .join(' ')}
       </p>
@@ -102,9 +102,9 @@ function policyLine({ byId, version, issuedAt, allowlistCount }: ProtectionPolic
   const enforced = [...byId.values()].filter((state) => state === 'enforced').length;
   const issued = [t('policyVersionShort', { version }), issuedAt && t('updated', { date: formatPolicyDate(issuedAt) })];
   return [
-    enforced > 0 ? t('rulesSetByOrganisation', counted(enforced)) : t('managedTitle'),
+    enforced > 0 ? t('rulesSetByOrganisation', { count: enforced }) : t('managedTitle'),
     issued.filter(Boolean).join(', '),
-    allowlistCount > 0 && t('approvedExceptions', counted(allowlistCount)),
+    allowlistCount > 0 && t('approvedExceptions', { count: allowlistCount }),
   ]
     .filter(Boolean)
     .join(' · ');

@@ -9,7 +9,6 @@ import { TkChips } from '../../kit/tool/Choices.tsx';
 import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkRow, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { counted } from '../counted.ts';
 import { Diagnostics } from './Diagnostics.tsx';
 import { filterRdpPeers, peerSupportsTerminal } from './peers.ts';
 import { peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
@@ -40,7 +39,7 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
               type="search"
               autoComplete="off"
               spellCheck={false}
-              placeholder={t('widgets.content.rdp.searchPlaceholder', counted(peers.length))}
+              placeholder={t('widgets.content.rdp.searchPlaceholder', { count: peers.length })}
               aria-label={t('widgets.content.rdp.filterLabel')}
               aria-controls={LIST_ID}
               value={query}
@@ -62,7 +61,7 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
         <TkStatus
           Icon={SearchIcon}
           title={t('widgets.content.rdp.filterNoMatch')}
-          sub={t('widgets.content.rdp.filterNoMatchHint', { total: peers.length.toLocaleString() })}
+          sub={t('widgets.content.rdp.filterNoMatchHint', { total: peers.length })}
         />
       )}
       <div id={LIST_ID} className="rdp-peers">

@@ -9,7 +9,6 @@ import type { ToolEntries } from '../entries/useEntries.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
 import './notes.css';
-import { counted } from '../counted.ts';
 
 /** Whoever opens a note goes on where it ends. */
 const writeOn = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(field.value.length, field.value.length);
@@ -87,7 +86,7 @@ export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: 
         autoFocus
         ref={writeOn}
         placeholder={t('widgets.content.secureNotes.fieldNotePlaceholder')}
-        count={fields.text && t('widgets.content.secureNotes.characters', counted(fields.text.length))}
+        count={fields.text && t('widgets.content.secureNotes.characters', { count: fields.text.length })}
         error={message !== '' && fields.text.length > LIMITS.text}
         {...field('text')}
       />

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { AddIcon, DeleteIcon, LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
 import { TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
-import { counted } from '../counted.ts';
 import { EntryList, EntrySearch } from '../entries/EntryList.tsx';
 import { MoreActions } from '../entries/MoreActions.tsx';
 import type { ToolEntries } from '../entries/useEntries.ts';
@@ -62,7 +61,7 @@ export function NoteList(props: NoteListProps) {
         status === 'ready' && (
           <span className="tk-footer-note">
             <LockIcon />
-            {t('widgets.content.secureNotes.encryptedCount', counted(notes.length))}
+            {t('widgets.content.secureNotes.encryptedCount', { count: notes.length })}
           </span>
         )
       }

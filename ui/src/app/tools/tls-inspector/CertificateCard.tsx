@@ -8,7 +8,6 @@ import { Facts } from '../Facts.tsx';
 import { daysLeft } from './certificateFindings.ts';
 import { formatCertDate } from './formatCertDate.ts';
 import './tls-inspector.css';
-import { counted } from '../counted.ts';
 
 const SHOWN_NAMES = 4;
 
@@ -40,7 +39,7 @@ export function CertificateCard({ report: { chain, version }, now }: { report: T
         )}
         {notAfter !== null && (
           <Row label={t('tls.cert.validUntil')}>
-            <Facts of={[formatCertDate(notAfter), days >= 0 && t('tls.cert.daysLeft', counted(days))]} />
+            <Facts of={[formatCertDate(notAfter), days >= 0 && t('tls.cert.daysLeft', { count: days })]} />
           </Row>
         )}
         {(key || signature || version) && (

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TlsReport } from '../../../../../contract/index.ts';
 import { TkPanel } from '../../kit/tool/Rows.tsx';
-import { counted } from '../counted.ts';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { type Concern, highestConcern } from '../findings/findings.ts';
 import { LinkVerdictBanner, type VerdictTone } from '../findings/LinkVerdictBanner.tsx';
@@ -43,7 +42,7 @@ export function CertificateResult({ report }: { report: TlsReport }) {
 
 function CertificateFindingRow({ id, concern, Icon, args }: CertificateFinding) {
   const { t } = useTranslation();
-  const words: Record<string, unknown> = typeof args.count === 'number' ? counted(args.count) : quotedArgs(args);
+  const words = quotedArgs(args);
   return (
     <FindingRow
       concern={concern}
