@@ -8,7 +8,6 @@ import { UiDisc, UiSpinner } from '../kit/page/Marks.tsx';
 import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
-import { formatNumber } from '../security/formats.ts';
 import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -99,19 +98,18 @@ function NotificationList() {
 function NotificationSummary() {
   const { notifications, selectPage } = useRoot();
   const items = useStore(notifications, (state) => state.items);
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const isWide = useWideLayout();
   const { total, warnings, errors } = countNotifications(items);
-  const number = (value: number) => formatNumber(i18n.language, value);
   return (
     <>
       {isWide && (
         <>
           <UiSectionLabel title={t('notifications.summary')} />
           <div className="ox-notifications__tiles">
-            <UiStatTile title={t('notifications.total')} value={number(total)} />
-            <UiStatTile title={t('notifications.warnings')} value={number(warnings)} />
-            <UiStatTile title={t('notifications.errors')} value={number(errors)} />
+            <UiStatTile title={t('notifications.total')} value={total} />
+            <UiStatTile title={t('notifications.warnings')} value={warnings} />
+            <UiStatTile title={t('notifications.errors')} value={errors} />
           </div>
         </>
       )}
