@@ -3,7 +3,7 @@ import { InfoIcon } from '../../kit/icons.ts';
 import { findingIcon } from './findingIcon.ts';
 import { type Concern, concernRank, highestConcern, makeFinding, sortFindings } from './findings.ts';
 
-test('the worst concern counts, and what is no concern counts for nothing', () => {
+test('the highest concern is found, and unknown ones are ignored', () => {
   expect(highestConcern('info', 'danger', 'warning')).toBe('danger');
   expect(highestConcern('reassuring')).toBe('reassuring');
   expect(highestConcern()).toBe('info');
@@ -19,7 +19,7 @@ test('findings are shown from danger to information, good news before plain info
   expect(sortFindings(findings).map(({ id }) => id)).toEqual(['rule2', 'rule4', 'rule1', 'rule0', 'rule3']);
 });
 
-test('an unknown pictogram is the one for information', () => {
+test('an unknown icon is replaced with the information icon', () => {
   expect(findingIcon('toString')).toBe(InfoIcon);
   expect(findingIcon('lock')).not.toBe(InfoIcon);
 });
