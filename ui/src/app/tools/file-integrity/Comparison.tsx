@@ -59,7 +59,7 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
       placeholder={t('integrity.placeholder')}
       value={value}
       onChange={(event) => onChange(event.target.value)}
-      // The placeholder has the direction of the user's language, but a fingerprint is always written from left to
+      // The placeholder follows the user's language, but fingerprints are always written from left to right.
       // right.
       dir={value ? 'ltr' : undefined}
       spellCheck={false}

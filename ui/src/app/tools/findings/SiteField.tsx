@@ -30,7 +30,7 @@ export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }
         <Icon />
         <input
           type="text"
-          // The placeholder has the direction of the user's language, but an address has its own.
+          // The placeholder follows the user's language, but an address has a direction of its own.
           dir={input.value ? 'auto' : undefined}
           placeholder={label}
           aria-label={label}
