@@ -131,7 +131,7 @@ export class FileEncryption {
       this.#changeJob(run, { phase: 'work' });
     }
     const path = source?.kind === 'file' ? source.path : run.temporaryPdf;
-    // The screen may have closed while the images became a PDF.
+    // The screen may have been closed while the images were being converted.
     if (run !== this.#run || !path) return { error: 'cancelled' };
 
     const mode = runMode(state);

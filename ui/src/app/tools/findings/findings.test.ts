@@ -11,7 +11,7 @@ test('the highest concern is found, and unknown ones are ignored', () => {
   expect([concernRank('danger'), concernRank('severe'), concernRank(null)]).toEqual([4, -1, -1]);
 });
 
-test('findings are shown from danger to information, good news before plain information', () => {
+test('dangerous findings are shown first, and reassuring ones before plain information', () => {
   const made: Concern[] = ['info', 'reassuring', 'danger', 'info', 'notice'];
   const findings = made.map((concern, at) =>
     makeFinding(`rule${at}`, concern, 'lock', 'links.findings.https.title', 'links.findings.https.detail'),

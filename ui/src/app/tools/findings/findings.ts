@@ -2,7 +2,7 @@
 import type { TextKey } from '../../i18n.ts';
 import type { FindingIconId } from './findingIcon.ts';
 
-/** From the best news to the worst. */
+/** From the least to the most serious. */
 const CONCERNS = ['reassuring', 'info', 'notice', 'warning', 'danger'] as const;
 export type Concern = (typeof CONCERNS)[number];
 

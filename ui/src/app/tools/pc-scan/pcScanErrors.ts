@@ -22,7 +22,7 @@ const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
   ['bad_request', 'widgets.content.pcScan.errors.badRequest'],
 ]);
 
-/** Unknown codes are returned unchanged, because the service also sends whole sentences. */
+/** Unknown codes are returned unchanged, because they may be whole sentences. */
 export function pcScanErrorText(code: unknown): string {
   const text = plainText(code);
   const known = PC_SCAN_ERROR_TEXTS.get(text);

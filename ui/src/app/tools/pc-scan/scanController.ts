@@ -179,7 +179,7 @@ export class PcScanController {
     void this.#readSchedule();
   };
 
-  /** Errors of the previous view are cleared. What still cannot be read is reported again by the next one. */
+  /** Clears the errors of the previous view. The next one reports again what still cannot be read. */
   #leaveView(next: Partial<PcScanState>): void {
     this.failures.clear();
     this.#change(next);

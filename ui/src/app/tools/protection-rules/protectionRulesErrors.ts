@@ -33,7 +33,7 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['policy_forbids', 'widgets.content.protectionRules.errors.policyForbids'],
 ]);
 
-/** Unknown codes are returned unchanged, because the service also sends whole sentences. */
+/** Unknown codes are returned unchanged, because they may be whole sentences. */
 export function rulesErrorText(code: unknown): string {
   const text = plainText(code);
   const known = text.startsWith('move_failed')

@@ -185,7 +185,7 @@ export function createRemoteDesktop(clock: Clock) {
     });
   }
 
-  // ---- Asking, withdrawing and ending ----
+  // ---- Requests and sessions ----
 
   /** Why the chosen type of session cannot be requested from this computer. Empty if it can. */
   function refusal(peer: RdpPeer): string {
@@ -266,7 +266,7 @@ export function createRemoteDesktop(clock: Clock) {
     );
   }
 
-  // ---- What the broker says ----
+  // ---- Events from the broker ----
 
   function onSessionEvent(event: RdpSessionEvent): void {
     const { type } = event;

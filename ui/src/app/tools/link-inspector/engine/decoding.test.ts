@@ -32,7 +32,7 @@ describe('international labels', () => {
   });
 });
 
-test('the longest rule decides which part of a name was registered', () => {
+test('the longest matching rule determines the registered part of a name', () => {
   const list = parsePublicSuffixList(`
     // comment
     com
