@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { ChevronEndIcon, WarningIcon } from '../kit/icons.ts';
 import { TkSpinner } from '../kit/tool/Messages.tsx';
+import { formatPercent } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
@@ -30,7 +31,7 @@ export default function TransferActivityChip({ files, otherThan, onOpen }: Trans
     <button type="button" className="files-activity" title={onOpen && label} onClick={open}>
       {failed ? <WarningIcon size={14} /> : <TkSpinner />}
       <span className="files-activity__label">{label}</span>
-      {percent !== null && <span className="files-activity__percent">{percent}%</span>}
+      {percent !== null && <span className="files-activity__percent">{formatPercent(percent)}</span>}
       <ChevronEndIcon size={14} />
     </button>
   );

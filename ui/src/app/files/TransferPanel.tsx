@@ -5,6 +5,7 @@ import { UiDisc } from '../kit/page/Marks.tsx';
 import { toneClass } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../kit/tool/Messages.tsx';
+import { formatPercent } from '../numbers.ts';
 import { LongList } from './LongList.tsx';
 
 const TONES = {
@@ -55,7 +56,7 @@ export function TransferPanel(props: TransferPanelProps) {
       <header className="files-panel__head">
         <UiDisc Icon={busy ? TkSpinner : Icon} tone={colour} glows={false} />
         <h2 id={titleId}>{title}</h2>
-        {percent !== null && <span className="files-panel__percent q-tinted">{percent}%</span>}
+        {percent !== null && <span className="files-panel__percent q-tinted">{formatPercent(percent)}</span>}
       </header>
       {(busy || percent !== null) && <TkProgress percent={percent} />}
       <div className="files-panel__words" role="status">

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { formatBytes } from '../kit/bytes.ts';
+import { formatPercent } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import { counted } from '../tools/counted.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
@@ -101,7 +102,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
       percent,
       status: formatTransferProgress(progress, t, isolate) || t('files.panel.accepted'),
       note: t('files.panel.encrypted'),
-      state: percent === null ? t('files.panel.sending') : `${percent}%`,
+      state: percent === null ? t('files.panel.sending') : formatPercent(percent),
       actions: [cancel],
     },
     cancelling: { ...cancellingLook(t), state: t('files.panel.cancelling') },
@@ -183,7 +184,7 @@ function ReceivePanel({ files: { incoming } }: PanelProps) {
     },
   };
   const size = formatBytes(progress?.total ?? transfer.size);
-  const underWay = percent === null ? t('files.panel.receiving') : `${percent}%`;
+  const underWay = percent === null ? t('files.panel.receiving') : formatPercent(percent);
   return (
     <TransferPanel
       {...looks[phase]}

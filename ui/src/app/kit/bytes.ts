@@ -1,3 +1,4 @@
+import { formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
@@ -14,6 +15,6 @@ export function formatBytes(value: number | string | null | undefined): string {
     size /= 1024;
     unit += 1;
   }
-  const shown = unit === 0 ? Math.round(size) : size.toFixed(size < 100 ? 1 : 0);
+  const shown = unit === 0 ? Math.round(size) : formatDecimals(size, size < 100 ? 1 : 0);
   return `${shown} ${UNITS[unit]}`;
 }

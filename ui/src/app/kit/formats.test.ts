@@ -1,4 +1,6 @@
+import i18next from 'i18next';
 import { afterEach, expect, test, vi } from 'vitest';
+import { speakEnglish } from '../../testing/english.ts';
 import { formatBytes } from './bytes.ts';
 import { formatClockDuration, formatShortDate, readDate } from './dates.ts';
 
@@ -20,6 +22,13 @@ test.each([
   [1e21, '1e+21'],
 ])('formatBytes(%j) is %j', (value, text) => {
   expect(formatBytes(value)).toBe(text);
+});
+
+test('a size has the decimal mark of the language', async () => {
+  speakEnglish();
+  await i18next.changeLanguage('de');
+  expect([1536, 250 * 1024 ** 2].map(formatBytes)).toEqual(['1,5 KB', '250 MB']);
+  await i18next.changeLanguage('en');
 });
 
 test('a date without a time is that day, also west of Greenwich', () => {

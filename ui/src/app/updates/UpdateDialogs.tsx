@@ -1,6 +1,7 @@
 /** The two dialogs of an update, for the settings page and for the accounts screen. */
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import { formatPercent } from '../numbers.ts';
 import type { UpdateOffer } from './availableVersion.ts';
 import { updateSpeedText } from './updateProgress.ts';
 import './updates.css';
@@ -89,7 +90,7 @@ export function UpdateDownloadModal(props: UpdateDownloadModalProps) {
         <span className="settings-page__download-progress-fill" style={{ width: `${percent}%` }} />
       </div>
       <p className="settings-page__download-meta">
-        <span>{percent}%</span>
+        <span>{formatPercent(percent)}</span>
         <span>{speedText || updateSpeedText()}</span>
       </p>
       <p className="settings-page__download-status" role="status">

@@ -1,6 +1,7 @@
 /** What an update that is under way says of itself, in the user's words. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
+import { formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
 /** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
@@ -36,7 +37,7 @@ function readNumber(value: unknown): number | null {
 export function updateSpeedText(speed?: unknown): string {
   const number = readNumber(speed);
   if (number === null || number < 0) return t('settings.appInfo.speedUnknown');
-  return t('settings.appInfo.speedValue', { speed: number.toFixed(2) });
+  return t('settings.appInfo.speedValue', { speed: formatDecimals(number, 2) });
 }
 
 export const mentions = (message: string, ...words: string[]): boolean =>

@@ -1,4 +1,5 @@
 /** Bytes and times of the tunnel, in words and back. */
+import { formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
 const MB = 1024 * 1024;
@@ -6,8 +7,8 @@ const GB = 1024 * MB;
 
 export function formatRate(bytesPerSecond: number): string {
   const rate = Math.max(0, bytesPerSecond || 0);
-  if (rate < MB) return `${(rate / 1024).toFixed(1)} KB/s`;
-  return rate < GB ? `${(rate / MB).toFixed(1)} MB/s` : `${(rate / GB).toFixed(1)} GB/s`;
+  if (rate < MB) return `${formatDecimals(rate / 1024, 1)} KB/s`;
+  return rate < GB ? `${formatDecimals(rate / MB, 1)} MB/s` : `${formatDecimals(rate / GB, 1)} GB/s`;
 }
 
 const wholeTime = (seconds: number) => ({

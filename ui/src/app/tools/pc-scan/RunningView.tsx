@@ -5,6 +5,7 @@ import { ClockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkStat } from '../../kit/tool/Rows.tsx';
+import { formatPercent } from '../../numbers.ts';
 import { useStore } from '../../store.ts';
 import { CoveredAreas } from './CoveredAreas.tsx';
 import type { PcScanStatus } from './pcScanRequests.ts';
@@ -38,7 +39,7 @@ export function RunningView({ scan, onBack }: ScanViewProps) {
     >
       <div className="pc-scan__progress">
         <div className="pc-scan__progress-head">
-          <strong className="pc-scan__percent">{percent === null ? '—' : `${percent}%`}</strong>
+          <strong className="pc-scan__percent">{percent === null ? '—' : formatPercent(percent)}</strong>
           <span className="pc-scan__phase">
             <strong>{checkTitle(t, mode)}</strong>
             <span>{t(phase === 'counting' ? 'counting' : 'checkingFiles')}</span>
