@@ -7,8 +7,8 @@ import { TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
-import { labelled } from '../../labelled.ts';
 import { useStore } from '../../store.ts';
+import { labelled } from '../../typography.ts';
 import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
 
 const QUALITIES = ['native', 'balanced', 'minimal'] as const;
