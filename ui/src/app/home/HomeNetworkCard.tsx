@@ -31,7 +31,7 @@ const SECURITY_CHIPS = {
   unknown: null,
 } as const;
 
-/** The network, and whether the VPN protects what goes through it. */
+/** The network connection of this computer, and the state of the VPN. */
 export function HomeNetworkCard({ center }: { center: SecurityCheckState }) {
   const { t } = useTranslation();
   const { selectPage } = useRoot();

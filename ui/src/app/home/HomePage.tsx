@@ -10,7 +10,7 @@ import { HomeQuickTools } from './HomeQuickTools.tsx';
 import { HomeScoreCard } from './HomeScoreCard.tsx';
 import './home.css';
 
-/** How this computer is doing, and the ways on from here. */
+/** An overview of the security, the network and the tools, with links to their pages. */
 export default function HomePage() {
   const { t } = useTranslation();
   const { securityCheck, selectPage, openTool } = useRoot();

@@ -13,7 +13,7 @@ interface HomeProtectionCardProps {
   onOpen: () => void;
 }
 
-/** Whether this computer is protected, and what came of it. */
+/** Whether real-time protection is on, and what it has found. */
 export function HomeProtectionCard({ center, statuses, onOpen }: HomeProtectionCardProps) {
   const { t, i18n } = useTranslation();
   const rules = read(statuses['protection-rules']);

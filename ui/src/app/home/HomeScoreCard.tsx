@@ -12,7 +12,7 @@ import { SecurityRunButton } from '../security/RunButton.tsx';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from '../security/securityScore.ts';
 
-/** The first score waits until the launch animation is out of the way. */
+/** The first score appears later if the launch animation is shown. */
 let startsWithLaunch = introStore.getState().launching;
 
 interface HomeScoreCardProps {
@@ -21,7 +21,7 @@ interface HomeScoreCardProps {
   onRun: () => void;
 }
 
-/** The last security check in short. */
+/** A summary of the last security check. */
 export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
   const { t, i18n } = useTranslation();
   const { report, progress, loaded } = center;
@@ -83,7 +83,7 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
   }
 }
 
-/** Counts up to the score of each report that comes, and glides to one that changes. */
+/** Counts up from 0 for each new report. If the score of a report changes, it moves from the old to the new value. */
 function useShownScore(checkedAt: string, score: number): number {
   const number = useAnimatedNumber();
   const shownReport = useRef('');

@@ -124,7 +124,7 @@ function useArrowKeys(active: boolean, step: (towards: Direction) => void) {
   });
 }
 
-/** Turns a page for each sideways gesture of the touchpad and each drag of the pointer. */
+/** Turns a page for each horizontal gesture on the touchpad and each horizontal drag. */
 function useSwipe(active: boolean, step: (towards: Direction) => void) {
   const gesture = useRef(NO_GESTURE);
   const idle = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -14,7 +14,7 @@ import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_
 import './intro.css';
 import './points.css';
 
-/** How far a key scrolls, in parts of what is seen at a time. */
+/** How far each key scrolls, as a fraction of the visible height. */
 const SCROLL_KEYS: Partial<Record<string, number>> = {
   ArrowDown: 0.15,
   ArrowUp: -0.15,
@@ -39,7 +39,7 @@ export function PrivacyNotice({ presence = 'shown', active = true, onClose }: Pr
   useDialogFocusTrap(layer, listening, mainButton);
   useDialogEnterKey(layer, listening, onClose);
 
-  // The focus stays on the buttons, which do not scroll. In a wide window only the panels do.
+  // The focus stays on the buttons, so the keys have to scroll the text. In wide windows, only the panels scroll.
   const body = useRef<HTMLDivElement>(null);
   const panels = useRef<HTMLDivElement>(null);
   useKeyDown(listening, ({ key }) => {
