@@ -32,10 +32,10 @@ const SECURITY_CHIPS = {
 } as const;
 
 /** The network connection of this computer, and the state of the VPN. */
-export function HomeNetworkCard({ center }: { center: SecurityCheckState }) {
+export function HomeNetworkCard({ checkState }: { checkState: SecurityCheckState }) {
   const { t } = useTranslation();
   const { selectPage } = useRoot();
-  const { link, security } = homeNetworkLink(useOnline(), center);
+  const { link, security } = homeNetworkLink(useOnline(), checkState);
   const chip = link === 'wifi' && SECURITY_CHIPS[security];
   const vpn = useVpnState();
   return (

@@ -14,7 +14,7 @@ import './home.css';
 export default function HomePage() {
   const { t } = useTranslation();
   const { securityCheck, selectPage, openTool } = useRoot();
-  const center = useStore(securityCheck);
+  const checkState = useStore(securityCheck);
   const statuses = useToolStatuses();
   useEffect(() => securityCheck.attachPage(), [securityCheck]);
 
@@ -27,9 +27,13 @@ export default function HomePage() {
       <UiColumns
         leading={
           <>
-            <HomeScoreCard center={center} onOpen={() => selectPage('security')} onRun={run} />
-            <HomeNetworkCard center={center} />
-            <HomeProtectionCard center={center} statuses={statuses} onOpen={() => openTool('protection-rules')} />
+            <HomeScoreCard checkState={checkState} onOpen={() => selectPage('security')} onRun={run} />
+            <HomeNetworkCard checkState={checkState} />
+            <HomeProtectionCard
+              checkState={checkState}
+              statuses={statuses}
+              onOpen={() => openTool('protection-rules')}
+            />
           </>
         }
         trailing={

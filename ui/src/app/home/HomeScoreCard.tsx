@@ -16,15 +16,15 @@ import { scoreCounts, scoreGrade, securityScore } from '../security/securityScor
 let startsWithLaunch = introStore.getState().launching;
 
 interface HomeScoreCardProps {
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   onOpen: () => void;
   onRun: () => void;
 }
 
 /** A summary of the last security check. */
-export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
+export function HomeScoreCard({ checkState, onOpen, onRun }: HomeScoreCardProps) {
   const { t, i18n } = useTranslation();
-  const { report, progress, loaded } = center;
+  const { report, progress, loaded } = checkState;
   const score = report ? securityScore(report.results) : 0;
   const shown = useShownScore(report?.checkedAt ?? '', score);
   const { passed, scoredCount, warnings } = scoreCounts(report?.results ?? []);
@@ -57,8 +57,8 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
         )}
         {!report && loaded && <h2 className="home-score__invitation">{t('home.score.firstRunTitle')}</h2>}
         <SecurityRunButton
-          center={center}
-          words={{
+          checkState={checkState}
+          labels={{
             first: t('home.score.runFirst'),
             again: t('home.score.runAgain'),
             running: t('home.score.running'),
@@ -99,7 +99,7 @@ function useShownScore(checkedAt: string, score: number): number {
     number.animateTo(score, { duration: 1600, delay: startsWithLaunch ? 1100 : 300, easing: easeOut });
     startsWithLaunch = false;
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the number follows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animation starts when these change
   useEffect(() => follow(), [checkedAt, score]);
   return number.value;
 }
