@@ -31,7 +31,7 @@ export interface MalwareCheckState {
   /** The running scan. */
   live: LiveMalwareScan | null;
   lastRun: KnownMalwareRun | null;
-  /** The check's own scan is being called off. */
+  /** The check's own scan is being cancelled. */
   skipping: boolean;
 }
 
