@@ -8,6 +8,7 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkStatus } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
+import { labelled } from '../../labelled.ts';
 import { endAll, useStore } from '../../store.ts';
 import { AccessCodeDialog } from './AccessCodeDialog.tsx';
 import { PeerList } from './PeerList.tsx';
@@ -93,7 +94,7 @@ function Notices({ desktop }: { desktop: RemoteDesktop }) {
         <TkNotice>
           <strong>{t('widgets.content.rdp.componentsTitle')}</strong> {components.error}{' '}
           {components.missing.length > 0 &&
-            `${t('widgets.content.rdp.componentsMissing')}: ${components.missing.join(', ')}. `}
+            `${labelled(t('widgets.content.rdp.componentsMissing'), components.missing.join(', '))}. `}
           {t('widgets.content.rdp.componentsNote')}
         </TkNotice>
       )}
