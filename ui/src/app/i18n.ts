@@ -3,6 +3,7 @@ import { initReactI18next } from 'react-i18next';
 import english from '../../locales/en.json';
 import { FALLBACK_LANGUAGE, RTL_LANGUAGES, SUPPORTED_LANGUAGES } from './languages.ts';
 import { localStore } from './storage.ts';
+import { typography } from './typography.ts';
 
 declare module 'i18next' {
   /** A misspelt key is a type error; a key built from outside data needs a default text. */
@@ -27,6 +28,7 @@ export async function startLanguages(): Promise<void> {
   applyDocumentDirection(language);
   await i18next
     .use(catalogueLoader)
+    .use(typography)
     .use(initReactI18next)
     .init({
       lng: language,
@@ -34,6 +36,7 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
+      postProcess: typography.name,
       // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key that names a branch of the catalogue is a missing key, not a sentence of the library.

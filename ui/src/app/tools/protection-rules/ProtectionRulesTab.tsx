@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next';
 import type { ProtectionRule } from '../../../../../contract/endpoints/protectionRules.ts';
 import { CompanyIcon, LockIcon, SecurityIcon, ShieldOffIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
@@ -5,6 +6,7 @@ import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
+import { joinWithComma } from '../../typography.ts';
 import { counted } from '../counted.ts';
 import type { SentEntry } from '../protectionService.ts';
 import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
@@ -24,7 +26,7 @@ interface ProtectionRulesTabProps {
   rules: ProtectionRulesState;
 }
 
-/** The switch of the whole protection, and one for everything that it looks for. */
+/** The main switch of real-time protection, and the switches of its rules. */
 export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProps) {
   const t = useProtectionText();
   const { policy } = useStore(protection.state);
@@ -74,7 +76,7 @@ interface RuleSection {
   rules: Rule[];
 }
 
-/** The categories by group, those without a known one, and how files are looked at. */
+/** The categories by group, then those without a known group, then the features. */
 function rulesInSections({ categories, features, groups }: ProtectionRulesState, t: ProtectionText): RuleSection[] {
   const order = groups.length > 0 ? groups : [...new Set(categories.map(({ group }) => group ?? ''))].filter(Boolean);
   const sections: RuleSection[] = [
@@ -99,10 +101,11 @@ function rulesInSections({ categories, features, groups }: ProtectionRulesState,
 
 function policyLine({ byId, version, issuedAt, allowlistCount }: ProtectionPolicy, t: ProtectionText): string {
   const enforced = [...byId.values()].filter((state) => state === 'enforced').length;
-  const issued = [t('policyVersionShort', { version }), issuedAt && t('updated', { date: formatPolicyDate(issuedAt) })];
+  const issued = [t('policyVersionShort', { version })];
+  if (issuedAt) issued.push(t('updated', { date: formatPolicyDate(issuedAt) }));
   return [
     enforced > 0 ? t('rulesSetByOrganisation', { count: enforced }) : t('managedTitle'),
-    issued.filter(Boolean).join(', '),
+    joinWithComma(issued),
     allowlistCount > 0 && t('approvedExceptions', { count: allowlistCount }),
   ]
     .filter(Boolean)
@@ -117,6 +120,7 @@ interface MasterSwitchProps {
 
 function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
   const t = useProtectionText();
+  const { t: ofTools } = useTranslation();
   const { policy, pending, stats } = useStore(protection.state);
   const { id = '', name = '', enabled = false, available } = master;
   const isPending = pending.has(id);
@@ -131,8 +135,8 @@ function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
     if (!enrolled) return t('notEnrolledWarning');
     if (!stats) return '';
     if (stats.total === 0) return t('scoreEmptyShort');
-    const since = stats.since && t('since', { date: formatPolicyDate(stats.since) });
-    return [t('threatsStopped', counted(stats.total)), since].filter(Boolean).join(' ');
+    if (!stats.since) return t('threatsStopped', counted(stats.total));
+    return ofTools('tools.threatsSince', counted(stats.total, { date: formatPolicyDate(stats.since) }));
   };
   return (
     <div className={classNames('pr-master', !isProtecting && 'pr-master--off')}>

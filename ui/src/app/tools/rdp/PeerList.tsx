@@ -29,6 +29,7 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
   const starred = visible.filter(isStarred);
   const others = tab === 'all' ? visible.filter((peer) => !isStarred(peer)) : [];
   const hasNoMatch = active && visible.length === 0;
+  const searchHint = t('widgets.content.rdp.searchPlaceholder', { count: peers.length });
   return (
     <>
       <div className="rdp-filter">
@@ -39,7 +40,8 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
               type="search"
               autoComplete="off"
               spellCheck={false}
-              placeholder={t('widgets.content.rdp.searchPlaceholder', { count: peers.length })}
+              placeholder={searchHint}
+              size={searchHint.length}
               aria-label={t('widgets.content.rdp.filterLabel')}
               aria-controls={LIST_ID}
               value={query}
@@ -128,7 +130,7 @@ interface RdpPeerRowProps {
   desktop: RemoteDesktop;
 }
 
-/** There may be thousands: only those that have changed are drawn anew. */
+/** Memoised because there can be thousands of rows. */
 const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) {
   const { t } = useTranslation();
   const { device_id: id, email } = peer;
@@ -167,7 +169,7 @@ const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) 
   );
 });
 
-/** What the computer has to do with the session that runs, or is asked for. */
+/** The part that a computer has in the current session or request. */
 function partOf({ device_id: id }: RdpPeer, { sessionId, livePeer, pendingPeer }: RemoteDesktopState) {
   if (sessionId && livePeer === id) return 'live';
   return pendingPeer === id ? 'asked' : 'none';
