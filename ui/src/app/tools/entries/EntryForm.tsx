@@ -33,7 +33,8 @@ interface Work<Entry extends StoredEntry, Fields> {
   /** No secret when that field is as it was. */
   changeOf: (form: EntryFormStart<Entry, Fields>, newId: string, secret: WidgetSecretRecord | null) => Changes;
   words: { unableToSeal: string; unableToSave: string };
-  onClose: () => void;
+  /** Called with the id of a new entry that was saved. */
+  onClose: (addedId?: string) => void;
 }
 
 /** The state of such a form. Whatever becomes of its window, what is written in it is kept. */
@@ -48,10 +49,10 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
     if (fields !== start.opened) draft.keep({ ...start, fields });
   }, [draft, start, fields]);
 
-  const close = () => {
+  const close = (addedId?: string) => {
     isDropped.current = true;
     draft.forget();
-    onClose();
+    onClose(addedId);
   };
   /** Answers what went wrong, in words; empty when nothing did, or when the user thought better of it. */
   async function save(): Promise<string> {
@@ -74,9 +75,9 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
     const failure = await save();
     setBusy(false);
     setMessage(failure);
-    if (!failure && !isDropped.current) close();
+    if (!failure && !isDropped.current) close(start.entry ? undefined : newId);
   };
-  return { fields, setFields, message, isBusy, close, submit: () => void submit() };
+  return { fields, setFields, message, isBusy, close: () => close(), submit: () => void submit() };
 }
 
 interface EntryFormProps {

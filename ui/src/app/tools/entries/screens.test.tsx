@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
@@ -97,6 +97,20 @@ test('a note that was being written is there again, until it is saved or dropped
   await expectStored([{ title: 'half a thought' }]);
   expect(await screen.findByText('Today, ', { exact: false })).toBeTruthy();
   expect(localStorage.getItem(DRAFT)).toBeNull();
+});
+
+test('the list scrolls to a new note, even if the search does not find it', async () => {
+  stored = [{ id: '1', title: 'Old', secret: {}, createdAt: 1 }];
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
+  render(<SecureNotes widgetId="secure-notes" />);
+  await screen.findByText('Old');
+  write(/^Search/, 'old');
+  await press('Add note');
+  write(/^Note/, 'New');
+  scrolled.mockClear();
+  await press('Save');
+  await waitFor(() => expect(scrolled).toHaveBeenCalledOnce());
+  expect((scrolled.mock.contexts[0] as Element).textContent).toContain('New');
 });
 
 test('a delete of everything in another window clears the screen, and is not sent again', async () => {

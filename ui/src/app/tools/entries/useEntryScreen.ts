@@ -1,4 +1,4 @@
-import { type ReactNode, use, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { type Changes, deleteEntry, restoreEntry } from './changes.ts';
@@ -14,6 +14,8 @@ export interface EntryScreen<Entry = unknown> {
   message: string;
   setMessage: (message: string) => void;
   toast: ReactNode;
+  /** The new entry that the list has to scroll to. */
+  addedId: RefObject<string | null>;
 }
 
 /** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
@@ -34,6 +36,11 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   const showForm = (next: Form | null) => {
     wanted.current = null;
     setForm(next);
+  };
+  const addedId = useRef<string | null>(null);
+  const closeForm = (added?: string) => {
+    addedId.current = added ?? null;
+    showForm(null);
   };
   /** Opens the entry that was pressed last. Its text may come late: it never takes the place of a form that is open. */
   const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
@@ -63,5 +70,5 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     change(deleteEntry(entry));
     showToast({ message: told, undo: () => change(restoreEntry(entry)) });
   };
-  return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
+  return { kept, draft, form, showForm, closeForm, addedId, open, message, setMessage, toast, showToast, remove };
 }

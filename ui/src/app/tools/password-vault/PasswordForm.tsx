@@ -15,7 +15,7 @@ interface PasswordFormProps {
   start: VaultForm;
   draft: Draft<VaultForm>;
   kept: ToolEntries<VaultEntry>;
-  onClose: () => void;
+  onClose: (addedId?: string) => void;
   onDelete: (entry: VaultEntry) => void;
 }
 

@@ -26,7 +26,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.passwordVault.undo'),
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
-  const { kept, draft, form, showForm, setMessage, showToast } = screen;
+  const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
   const { entries, store, secrets } = kept;
   /** Covers the list, unless a form does. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
@@ -103,7 +103,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       Icon: ExportIcon,
       disabled: entries.length === 0,
       run: () => {
-        showForm(null);
+        closeForm();
         setMessage('');
         setView('export');
       },
@@ -112,16 +112,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
 
   const covering = () => {
     if (form) {
-      return (
-        <PasswordForm
-          key="form"
-          start={form}
-          draft={draft}
-          kept={kept}
-          onClose={() => showForm(null)}
-          onDelete={remove}
-        />
-      );
+      return <PasswordForm key="form" start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />;
     }
     if (view === 'export') return <ExportChoice key="export" onExport={exportPasswords} onClose={close} />;
     return view && <ImportReview key="import" review={view} onImport={importReviewedPasswords} onClose={close} />;

@@ -34,6 +34,7 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
   };
   return (
     <TkRow
+      id={entry.id}
       as="div"
       className={classNames('tk-row--card vault-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar letter={vaultEntryLetter(name)} />}

@@ -15,7 +15,7 @@ interface NoteEditorProps {
   start: NoteForm;
   draft: Draft<NoteForm>;
   kept: ToolEntries<SecureNote>;
-  onClose: () => void;
+  onClose: (addedId?: string) => void;
   onDelete: (note: SecureNote) => void;
 }
 
