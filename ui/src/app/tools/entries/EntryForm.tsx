@@ -32,7 +32,7 @@ interface Work<Entry extends StoredEntry, Fields> {
   faultOf: (fields: Fields) => string;
   /** No secret when that field is as it was. */
   changeOf: (form: EntryFormStart<Entry, Fields>, newId: string, secret: WidgetSecretRecord | null) => Changes;
-  words: { unableToSeal: string; unableToSave: string };
+  words: { unableToEncrypt: string; unableToSave: string };
   /** Called with the id of a new entry that was saved. */
   onClose: (addedId?: string) => void;
 }
@@ -44,13 +44,13 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
   const [fields, setFields] = useState(start.fields);
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
-  const isDropped = useRef(false);
+  const isClosed = useRef(false);
   useEffect(() => {
     if (fields !== start.opened) draft.keep({ ...start, fields });
   }, [draft, start, fields]);
 
   const close = (addedId?: string) => {
-    isDropped.current = true;
+    isClosed.current = true;
     draft.forget();
     onClose(addedId);
   };
@@ -61,8 +61,8 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
     const text = secretOf(fields);
     const isNew = !start.entry || text !== secretOf(start.opened);
     const secret = isNew ? await encryptWidgetSecret(toolId, text).catch(() => null) : null;
-    if (isNew && !secret) return words.unableToSeal;
-    if (isDropped.current) return '';
+    if (isNew && !secret) return words.unableToEncrypt;
+    if (isClosed.current) return '';
     if (secret) kept.secrets.remember(secret, text);
     return kept.store.change(changeOf({ ...start, fields }, newId, secret)).then(
       () => '',
@@ -75,7 +75,7 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
     const failure = await save();
     setBusy(false);
     setMessage(failure);
-    if (!failure && !isDropped.current) close(start.entry ? undefined : newId);
+    if (!failure && !isClosed.current) close(start.entry ? undefined : newId);
   };
   return { fields, setFields, message, isBusy, close: () => close(), submit: () => void submit() };
 }

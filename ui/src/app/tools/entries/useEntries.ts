@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from '../../store.ts';
+import { createDecryptedSecrets, type DecryptedSecrets } from './decryptedSecrets.ts';
 import { createEntryStore, type EntryStore, type EntryToolId } from './entryStore.ts';
-import { createOpenedSecrets, type OpenedSecrets } from './openedSecrets.ts';
 import type { StoredEntry } from './storedEntry.ts';
 
 export interface ToolEntries<E> {
@@ -9,7 +9,7 @@ export interface ToolEntries<E> {
   status: 'loading' | 'ready' | 'failed';
   entries: E[];
   store: EntryStore;
-  secrets: OpenedSecrets;
+  secrets: DecryptedSecrets;
   reload: () => void;
 }
 
@@ -19,7 +19,7 @@ export function useEntries<E extends StoredEntry>(
   read: (stored: readonly StoredEntry[]) => E[],
 ): ToolEntries<E> {
   const [store] = useState(() => createEntryStore(toolId));
-  const [secrets] = useState(() => createOpenedSecrets(toolId));
+  const [secrets] = useState(() => createDecryptedSecrets(toolId));
   const [isLoading, setLoading] = useState(true);
   const stored = useStore(store);
   const entries = useMemo(() => {

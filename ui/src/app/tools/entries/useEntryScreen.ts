@@ -46,7 +46,7 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
     wanted.current = entry;
     setMessage('');
-    const text = await secrets.open(entry.secret).catch(() => null);
+    const text = await secrets.decrypt(entry.secret).catch(() => null);
     if (wanted.current !== entry) return;
     if (text === null) setMessage(failure);
     else setForm((current) => current ?? formOf(text));

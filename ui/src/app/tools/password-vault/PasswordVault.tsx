@@ -19,7 +19,7 @@ import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntr
 import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
 import { editVaultForm, newVaultForm, type VaultForm } from './vaultForm.ts';
 
-/** Passwords, each sealed by itself. */
+/** Passwords, each encrypted by itself. */
 export default function PasswordVault({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<VaultEntry, VaultForm>('password-vault', validVaultEntries, {
@@ -59,16 +59,16 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     setImporting(false);
   }
 
-  async function importReviewedPasswords(found: ImportedEntry[], isDropped: () => boolean): Promise<string> {
-    const sealing = found.map(async ({ password, ...entry }) => ({
+  async function importReviewedPasswords(found: ImportedEntry[], isCancelled: () => boolean): Promise<string> {
+    const encrypting = found.map(async ({ password, ...entry }) => ({
       ...entry,
       secret: await encryptWidgetSecret('password-vault', password),
     }));
-    const sealed = await Promise.all(sealing).catch(() => null);
-    if (isDropped()) return '';
-    if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
+    const encrypted = await Promise.all(encrypting).catch(() => null);
+    if (isCancelled()) return '';
+    if (!encrypted) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
-      await store.change(addEntries(sealed));
+      await store.change(addEntries(encrypted));
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }

@@ -1,9 +1,9 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
+import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
-import type { OpenedSecrets } from '../entries/openedSecrets.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
 import { VaultRow } from './VaultRow.tsx';
 import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
@@ -11,7 +11,7 @@ import './vault.css';
 
 export interface VaultRowsProps {
   found: VaultEntry[];
-  secrets: OpenedSecrets;
+  secrets: DecryptedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
   onEdit: (entry: VaultEntry) => Promise<unknown>;
@@ -33,7 +33,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const withPassword = async (entry: VaultEntry, failure: string, use: (password: string) => unknown) => {
     onMessage('');
     try {
-      await use(await secrets.open(entry.secret));
+      await use(await secrets.decrypt(entry.secret));
     } catch {
       onMessage(failure);
     }

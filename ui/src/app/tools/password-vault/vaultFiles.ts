@@ -1,7 +1,7 @@
 /** Passwords on their way from and to files that the user chooses. */
 import type { TFunction } from 'i18next';
 import { bridgeFunction } from '../../bridge.ts';
-import type { OpenedSecrets } from '../entries/openedSecrets.ts';
+import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { csvText } from './csv.ts';
 import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 import type { VaultEntry } from './vaultEntry.ts';
@@ -33,11 +33,11 @@ export async function exportPasswordsCsv(
   t: TFunction,
   layout: VaultCsvLayout,
   entries: readonly VaultEntry[],
-  secrets: OpenedSecrets,
+  secrets: DecryptedSecrets,
 ): Promise<boolean> {
   const { fileName, header, row } = EXPORT_LAYOUTS[layout];
   const rows = await Promise.all(
-    entries.map(async (entry) => row({ ...entry, password: await secrets.open(entry.secret) })),
+    entries.map(async (entry) => row({ ...entry, password: await secrets.decrypt(entry.secret) })),
   );
   const save = bridgeFunction('saveTextFile', '');
   const answer = await save({

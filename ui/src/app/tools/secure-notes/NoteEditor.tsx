@@ -31,7 +31,7 @@ export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditor
     faultOf: ({ text }) => noteFault(t, text),
     changeOf: (written, newId, secret) => noteChange(t, written, newId, secret),
     words: {
-      unableToSeal: t('widgets.content.secureNotes.unableEncrypt'),
+      unableToEncrypt: t('widgets.content.secureNotes.unableEncrypt'),
       unableToSave: t('widgets.content.secureNotes.unableSave'),
     },
     onClose,

@@ -1,20 +1,20 @@
 import { decryptWidgetSecret, type WidgetSecretRecord } from '../toolSecrets.ts';
 
 /** The texts that a screen has opened: in memory only, and only while the screen lives. */
-export interface OpenedSecrets {
+export interface DecryptedSecrets {
   /** Fails when the record does not open, and when nothing is in it: nobody seals an empty text. */
-  open(secret: WidgetSecretRecord): Promise<string>;
+  decrypt(secret: WidgetSecretRecord): Promise<string>;
   /** Undefined until somebody has opened it. */
   peek(secret: WidgetSecretRecord): string | undefined;
   remember(secret: WidgetSecretRecord, text: string): void;
   forget(): void;
 }
 
-export function createOpenedSecrets(widgetId: string): OpenedSecrets {
+export function createDecryptedSecrets(widgetId: string): DecryptedSecrets {
   // By the sealed text: an entry that was changed elsewhere has a new one.
   const texts = new Map<unknown, string>();
   return {
-    async open(secret) {
+    async decrypt(secret) {
       const known = texts.get(secret.cipherText);
       if (known) return known;
       const text = await decryptWidgetSecret(widgetId, secret);
