@@ -30,19 +30,18 @@ interface EntryListProps {
   EmptyIcon: IconComponent;
   onBack: (() => void) | undefined;
   onAdd: () => void;
-  /** Those that only this tool has. */
+  /** The tool's own actions in the menu. */
   actions?: MenuAction[];
   query: string;
   onQuery: (query: string) => void;
-  /** Beside the search. */
+  /** Shown next to the search. */
   sorting?: ReactNode;
   isFound: boolean;
-  /** The rows. */
   children: ReactNode;
   footer?: ReactNode;
 }
 
-/** The list of a tool that keeps entries, with all that stands around it. */
+/** The list of a tool's entries, with its header, search, messages and footer. */
 export function EntryList(props: EntryListProps) {
   const { screen, words, EmptyIcon, onBack, onAdd, actions = [], query, onQuery, sorting, isFound, children } = props;
   const { kept, message, setMessage, toast, addedId } = screen;

@@ -1,17 +1,17 @@
 import { decryptWidgetSecret, type WidgetSecretRecord } from '../toolSecrets.ts';
 
-/** The texts that a screen has opened: in memory only, and only while the screen lives. */
+/** The decrypted texts of a screen. They are only kept in memory, and only while the screen is open. */
 export interface DecryptedSecrets {
-  /** Fails when the record does not open, and when nothing is in it: nobody seals an empty text. */
+  /** Fails if the record cannot be decrypted. Empty records are damaged, because empty texts are never encrypted. */
   decrypt(secret: WidgetSecretRecord): Promise<string>;
-  /** Undefined until somebody has opened it. */
+  /** Undefined until the text has been decrypted. */
   peek(secret: WidgetSecretRecord): string | undefined;
   remember(secret: WidgetSecretRecord, text: string): void;
   forget(): void;
 }
 
 export function createDecryptedSecrets(widgetId: string): DecryptedSecrets {
-  // By the sealed text: an entry that was changed elsewhere has a new one.
+  // The key is the encrypted text, because an entry that was changed in another window has a new one.
   const texts = new Map<unknown, string>();
   return {
     async decrypt(secret) {

@@ -1,12 +1,12 @@
 /**
- * What is being written in a tool, stored in the page's storage at every change: a window may close at any time, and the
- * text is there again when the tool is next opened in the same place.
+ * Keeps an unfinished form of a tool, encrypted in the page's storage. If its window is closed, the form is restored
+ * when the tool is next opened in the same place.
  */
 import { decryptLocally, encryptLocally, type WidgetSecretRecord } from '../toolSecrets.ts';
 import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolValues.ts';
 
 export interface Draft<T> {
-  /** Null when there is none, or none that opens. */
+  /** Null if there is no readable draft. */
   read(): Promise<T | null>;
   keep(value: T): void;
   forget(): void;
@@ -27,7 +27,7 @@ export function createDraft<T>(widgetId: string, place: 'app' | 'window'): Draft
         if (latest) writeWidgetValue(widgetId, key, record);
       }
     } catch {
-      // The text still stands in its form.
+      // The form itself still contains the text.
     }
     isStoring = false;
   }

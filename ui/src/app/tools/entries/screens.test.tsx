@@ -33,7 +33,7 @@ afterEach(async () => {
   await unlocked();
 });
 
-test('a password is added, shown, copied, changed, deleted and taken back', async () => {
+test('a password can be added, shown, copied, changed, deleted and restored', async () => {
   render(<PasswordVault widgetId="password-vault" />);
   await screen.findByText('No Passwords Saved');
   await press('Add password');
@@ -67,7 +67,7 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await expectStored([{ username: 'eve' }]);
 });
 
-test('a password that opens late never gets into a form that was opened since', async () => {
+test('a password that is decrypted late does not replace the form that was opened meanwhile', async () => {
   const secret = { cipherText: 'c', kyberCiphertext: 'k' };
   stored = [{ id: '1', label: 'old.example', url: 'old.example', username: 'ana', secret, createdAt: 1 }];
   let answer = (_: unknown) => {};
@@ -82,7 +82,7 @@ test('a password that opens late never gets into a form that was opened since', 
   await expectStored([{ label: 'new.example' }, { label: 'old.example', username: 'ana', secret }]);
 });
 
-test('a note that was being written is there again, until it is saved or dropped', async () => {
+test('an unfinished note is restored when the tool is opened again', async () => {
   const DRAFT = 'vxr.widget.secure-notes.draft.app';
   const view = render(<SecureNotes widgetId="secure-notes" />);
   await press('Add note');
@@ -113,7 +113,7 @@ test('the list scrolls to a new note, even if the search does not find it', asyn
   expect((scrolled.mock.contexts[0] as Element).textContent).toContain('New');
 });
 
-test('a delete of everything in another window clears the screen, and is not sent again', async () => {
+test('deleting all notes in another window clears the screen, without another request', async () => {
   stored = [{ id: '1', title: 'Mine', secret: {}, createdAt: 1 }];
   render(<SecureNotes widgetId="secure-notes" />);
   await screen.findByText('Mine');

@@ -10,7 +10,7 @@ import { type ToolEntries, useCleared, useEntries } from './useEntries.ts';
 
 export interface EntryScreen<Entry = unknown> {
   kept: ToolEntries<Entry>;
-  /** What went wrong last, in words. */
+  /** The latest error message. */
   message: string;
   setMessage: (message: string) => void;
   toast: ReactNode;
@@ -18,7 +18,7 @@ export interface EntryScreen<Entry = unknown> {
   addedId: RefObject<string | null>;
 }
 
-/** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
+/** The common state of the password vault and the secure notes: entries, form, messages and undo. */
 export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecretRecord }, Form>(
   toolId: EntryToolId,
   read: (stored: readonly StoredEntry[]) => Entry[],
@@ -42,7 +42,7 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     addedId.current = added ?? null;
     showForm(null);
   };
-  /** Opens the entry that was pressed last. Its text may come late: it never takes the place of a form that is open. */
+  /** Opens an entry. If decrypting it takes long, it does not replace a form that was opened meanwhile. */
   const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
     wanted.current = entry;
     setMessage('');
@@ -52,9 +52,9 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     else setForm((current) => current ?? formOf(text));
   };
 
-  // What was being written when the window closed.
+  // Restores the form that was open when the window was closed.
   useEffect(() => {
-    void draft.read().then((written) => written && setForm((current) => current ?? written));
+    void draft.read().then((restored) => restored && setForm((current) => current ?? restored));
   }, [draft]);
   const onCleared = useCallback(() => {
     draft.forget();
@@ -66,9 +66,9 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   useCleared(toolId, onCleared);
 
   const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
-  const remove = (entry: Entry, told: string) => {
+  const remove = (entry: Entry, notice: string) => {
     change(deleteEntry(entry));
-    showToast({ message: told, undo: () => change(restoreEntry(entry)) });
+    showToast({ message: notice, undo: () => change(restoreEntry(entry)) });
   };
   return { kept, draft, form, showForm, closeForm, addedId, open, message, setMessage, toast, showToast, remove };
 }

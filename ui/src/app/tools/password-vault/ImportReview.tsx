@@ -11,12 +11,12 @@ import { vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntr
 
 interface ImportReviewProps {
   review: PasswordImport;
-  /** Answers what went wrong, in words; empty when nothing did. It may find that the user thought better of it. */
+  /** Returns an error message, or an empty text. The user can cancel the import while it is running. */
   onImport: (entries: ImportedEntry[], isCancelled: () => boolean) => Promise<string>;
   onClose: () => void;
 }
 
-/** What a file holds, before any of it is stored. */
+/** Shows the passwords in a file before they are imported. */
 export function ImportReview({ review: { format, entries, refused }, onImport, onClose }: ImportReviewProps) {
   const { t } = useTranslation();
   const [message, setMessage] = useState('');

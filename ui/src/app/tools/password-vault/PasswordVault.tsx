@@ -19,7 +19,7 @@ import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntr
 import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
 import { editVaultForm, newVaultForm, type VaultForm } from './vaultForm.ts';
 
-/** Passwords, each encrypted by itself. */
+/** Stores passwords, each of them encrypted separately. */
 export default function PasswordVault({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<VaultEntry, VaultForm>('password-vault', validVaultEntries, {
@@ -28,13 +28,13 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   });
   const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
   const { entries, store, secrets } = kept;
-  /** Covers the list, unless a form does. */
+  /** Shown instead of the list, unless a form is open. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
   const close = useCallback(() => setView(null), []);
   useCleared('password-vault', close);
 
-  /** Tells what went wrong in these words, unless the failure has words of its own. */
+  /** Shows the message of an error, or `failure` if it has none. */
   const attempt = async (work: () => Promise<unknown>, failure: string) => {
     setMessage('');
     await work().catch((error) => setMessage(shownError(error, failure)));
@@ -110,7 +110,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     },
   ];
 
-  const covering = () => {
+  const topView = () => {
     if (form) {
       return <PasswordForm key="form" start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />;
     }
@@ -119,7 +119,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   };
 
   return (
-    <ViewStack top={covering()}>
+    <ViewStack top={topView()}>
       <VaultList
         screen={screen}
         actions={actions}

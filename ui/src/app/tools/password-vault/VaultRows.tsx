@@ -18,13 +18,13 @@ export interface VaultRowsProps {
   onDelete: (entry: VaultEntry) => void;
 }
 
-/** There may be thousands: a key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render thousands of rows again. */
 export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
-  // Whoever brings the window back may be somebody else.
+  // The next person who opens the window may be somebody else.
   const isVisible = useDocumentVisible();
   useEffect(() => {
     if (!isVisible) setShownIds([]);
@@ -49,7 +49,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const copy = (entry: VaultEntry) => {
     copied.current = entry;
     return withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
-      // It came late, and the user has copied another one since.
+      // The user has copied another password meanwhile.
       if (copied.current !== entry) return;
       await copyPasswordWithAutoClear(password);
       onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });

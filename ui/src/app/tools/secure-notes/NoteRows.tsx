@@ -15,7 +15,7 @@ interface NoteRowsProps {
   onDelete: (note: SecureNote) => void;
 }
 
-/** A key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render all rows again. */
 export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
   return (

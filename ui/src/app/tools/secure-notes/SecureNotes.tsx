@@ -6,7 +6,7 @@ import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
 import { editNoteForm, type NoteForm, newNoteForm, type SecureNote, validNotes } from './note.ts';
 
-/** Short private texts, each sealed by itself. */
+/** Stores short private texts, each of them encrypted separately. */
 export default function SecureNotes({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<SecureNote, NoteForm>('secure-notes', validNotes, {
