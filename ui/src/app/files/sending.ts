@@ -28,7 +28,7 @@ export interface DirectTransferState {
   /** Why the transfer did not succeed. */
   message: string;
   detail: string;
-  /** The outcome in the history. `never` means that nothing is recorded, because the backend has no offer. */
+  /** The outcome in the history. `never` means that there is no offer that could be recorded. */
   recorded: TransferOutcome | 'pending' | 'never';
   /** The transfer failed for an unknown reason. */
   failed: boolean;
