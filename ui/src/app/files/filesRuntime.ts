@@ -17,7 +17,7 @@ import { transferAccountKey } from './transferHistory.ts';
 import { readTransferProgress } from './transferProgress.ts';
 
 /** The lists are only complete some time after connecting. */
-export const SETTLE_MS = 5000;
+const SETTLE_MS = 5000;
 
 /** The current direct transfer, for the top bar. */
 export type QkdActivity = 'sending' | 'receiving' | 'idle';

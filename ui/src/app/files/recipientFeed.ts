@@ -16,8 +16,8 @@ import {
 } from './recipients.ts';
 import { type DriveDetails, fetchDriveDetails, fetchVpnActiveUsers } from './transferRequests.ts';
 
-export const POLL_MS = 5000;
-const LONGEST_POLL_MS = 30_000;
+const POLL_MS = 5000;
+const MAX_POLL_MS = 30_000;
 const ANSWER_MS = 8000;
 /** While another page is open, the feed stops after this many attempts, or as soon as everything is loaded. */
 const CYCLES_ELSEWHERE = 12;
@@ -154,7 +154,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     for (let cycle = 0; inputs.available && isNeeded(cycle); cycle += 1) {
       await refresh();
       if (number !== loop) return;
-      gap = lastLoadFailed ? Math.min(2 * gap, LONGEST_POLL_MS) : POLL_MS;
+      gap = lastLoadFailed ? Math.min(2 * gap, MAX_POLL_MS) : POLL_MS;
       await delay(gap, clock);
       if (number !== loop) return;
     }

@@ -36,7 +36,7 @@ export async function openCompanyDrive(): Promise<void> {
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
-export interface DriveUpload {
+interface DriveUpload {
   senderUsername: string;
   senderIp: string;
   receivers: { name: string; ip: string }[];

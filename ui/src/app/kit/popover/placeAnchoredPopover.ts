@@ -9,7 +9,7 @@ export interface PopoverPlacement {
   width: number;
   maxHeight: number;
   top?: number;
-  /** From the window's lower edge. */
+  /** The distance from the window's lower edge. */
   bottom?: number;
 }
 
