@@ -9,7 +9,7 @@ import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
 export const CONSENT_DEFAULT_TTL_MS = 60_000;
 /** The largest expiry in seconds. Larger numbers are in milliseconds. */
 const MAX_SECONDS = 10 ** 12;
-/** Prevents that the user accepts a request by accident, because it appears just before a click. */
+/** A request cannot be accepted this soon, because it may have appeared just before a click on something else. */
 const UNREAD_MS = 500;
 
 interface ConsentState {
