@@ -16,7 +16,7 @@
  * Temporary messages: toastStore.show, or useExpiry for those inside a page.
  * Code that is only loaded when it is needed: LoadedPart. Bars at the top of the main window end with WindowControls.
  *
- * `../art/` contains the emblem, the wordmark, and `useMovingCanvas` for animated pictures.
+ * `../art/` contains the emblem, the wordmark, and `useAnimatedCanvas` for animated pictures.
  *
  * Icons are components from `icons.ts`. Arrows and chevrons follow the writing direction automatically.
  * Tones are given by name; an unknown one is shown as cyan. Green means that all is well, cyan that something can be
