@@ -61,6 +61,9 @@ export const firstAttempt = (): ConnectProgress => ({
   maxAttempts: MAX_ATTEMPTS,
 });
 
+/** A connect that is still being prepared. */
+export const UNSENT_CONNECT: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
+
 export const nextAttempt = (progress: ConnectProgress, message: string): ConnectProgress => ({
   ...progress,
   stage: 'requested',
@@ -71,17 +74,19 @@ export const nextAttempt = (progress: ConnectProgress, message: string): Connect
 
 export const isFollowing = (progress: ConnectProgress): boolean => progress.active && !progress.failed;
 
+export const isSent = (progress: ConnectProgress): boolean => isFollowing(progress) && progress !== UNSENT_CONNECT;
+
 /** Forward only: the backend may still report where the last attempt stood. */
 export function advanceConnectStage(progress: ConnectProgress, phase: unknown): ConnectProgress {
   const reported = plainText(phase).toLowerCase();
   const reached = progress.stage ? CONNECT_STAGES.indexOf(progress.stage) : -1;
   const stage = CONNECT_STAGES.find((known, index) => known === reported && index > reached);
-  return stage && isFollowing(progress) ? { ...progress, stage } : progress;
+  return stage && isSent(progress) ? { ...progress, stage } : progress;
 }
 
 /** The stage starts its time anew. */
 export const rearmStage = (progress: ConnectProgress): ConnectProgress =>
-  isFollowing(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
+  isSent(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
 
 /** Also after a failure: the tunnel did come up. */
 export const reachConnected = (progress: ConnectProgress): ConnectProgress =>

@@ -9,7 +9,7 @@ import { type ConnectionDataRecord, fetchConnectionData } from './vpnRequests.ts
 
 const DETAILS_MS = 60_000;
 
-interface Tunnel {
+export interface Tunnel {
   /** Tells it from another one. */
   key: string;
   request: TunnelRequest;
