@@ -1,7 +1,7 @@
-/** Figures as the user's language writes them. */
+/** Formats numbers for the user's language. */
 import i18next, { t } from 'i18next';
 
-/** With exactly so many decimals. The digits stay Latin beside the units, which are. */
+/** Always uses Latin digits, because the units are Latin too. */
 export const formatDecimals = (value: number, decimals: number): string =>
   value.toLocaleString(i18next.language ?? 'en', {
     numberingSystem: 'latn',

@@ -34,7 +34,7 @@ import {
 } from './statusRules.ts';
 import { fetchConnectionLogs } from './vpnRequests.ts';
 
-/** After the user has ended a connection, the backend may still report it as up for this long. */
+/** How long the backend may still report a connection after the user has ended it. */
 const STALE_PUSHES_MS = 1200;
 const STALE_POLLS_MS = 2000;
 
