@@ -75,3 +75,9 @@ test('paths and names keep their position in Arabic texts', async () => {
   expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');
   expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
 });
+
+test('French lines do not break before punctuation marks', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('fr');
+  expect(i18next.t('settings.appInfo.speedValue', { speed: '1,50' })).toBe('Vitesse\u00a0: 1,50 Mo/s');
+});

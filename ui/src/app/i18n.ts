@@ -1,8 +1,9 @@
-import i18next, { type BackendModule, type ParseKeys, type PostProcessorModule } from 'i18next';
+import i18next, { type BackendModule, type ParseKeys } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import english from '../../locales/en.json';
 import { FALLBACK_LANGUAGE, RTL_LANGUAGES, SUPPORTED_LANGUAGES } from './languages.ts';
 import { localStore } from './storage.ts';
+import { typography } from './typography.ts';
 
 declare module 'i18next' {
   /** Misspelt keys are type errors. Keys that contain data of the backend need a default text. */
@@ -26,7 +27,7 @@ export async function startLanguages(): Promise<void> {
   applyDocumentDirection(language);
   await i18next
     .use(catalogueLoader)
-    .use(rightToLeft)
+    .use(typography)
     .use(initReactI18next)
     .init({
       lng: language,
@@ -34,7 +35,7 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
-      postProcess: rightToLeft.name,
+      postProcess: typography.name,
       // React already escapes texts. The address of the web site comes from the installation's settings.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key of a group instead of a text counts as missing. By default, i18next would return an error message.
@@ -58,22 +59,6 @@ const catalogueLoader: BackendModule = {
   // i18next only supports promises if the function has exactly two parameters.
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
 };
-
-/**
- * In right-to-left texts, browsers would show the slash of a path behind it, and a percent sign before its number.
- * Texts that begin with a Latin name get a mark, because they would otherwise be shown from left to right.
- */
-const rightToLeft: PostProcessorModule = {
-  type: 'postProcessor',
-  name: 'rightToLeft',
-  process(text, _key, { lng }) {
-    if (!RTL_LANGUAGES.has(lng ?? i18next.language)) return text;
-    const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
-    return mark + text.replace(PATH_OR_PERCENT, '\u2066$&\u2069');
-  },
-};
-const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/[a-z][\w./-]*\b|\d[\d.,]*%)/g;
-const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
 
 function webSiteName(): string {
   const address = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE;

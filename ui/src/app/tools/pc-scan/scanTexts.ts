@@ -2,8 +2,8 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
-import { joinWithComma } from '../../kit/comma.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;

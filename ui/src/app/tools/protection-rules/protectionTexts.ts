@@ -1,8 +1,8 @@
 /** What Protection Rules says about dates and severities. */
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
-import { joinWithComma } from '../../kit/comma.ts';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
 export type ProtectionText = TFunction<'translation', typeof TEXTS>;

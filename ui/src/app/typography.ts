@@ -1,0 +1,35 @@
+/** Rules for writing texts that only apply to some languages. */
+import i18next, { type PostProcessorModule } from 'i18next';
+import { RTL_LANGUAGES } from './languages.ts';
+
+/** Applies the rules to all texts of the catalogue. */
+export const typography: PostProcessorModule = {
+  type: 'postProcessor',
+  name: 'typography',
+  process(text, _key, { lng }) {
+    const language = lng ?? i18next.language;
+    if (language === 'fr') return text.replace(BLANK_OF_A_MARK, '\u00a0');
+    return RTL_LANGUAGES.has(language) ? keepDirections(text) : text;
+  },
+};
+
+/** In French, there are blanks next to some punctuation marks. Lines must not break there. */
+const BLANK_OF_A_MARK = /(?<=«) | (?=[»:;!?])/g;
+
+/**
+ * In right-to-left texts, browsers would show the slash of a path behind it, and a percent sign before its number.
+ * Texts that begin with a Latin name get a mark, because they would otherwise be shown from left to right.
+ */
+function keepDirections(text: string): string {
+  const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
+  return mark + text.replace(PATH_OR_PERCENT, '\u2066$&\u2069');
+}
+const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/[a-z][\w./-]*\b|\d[\d.,]*%)/g;
+const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
+
+const COLONS: Readonly<Record<string, string>> = { fr: '\u00a0: ', zh: '：' };
+
+/** Writes "label: value". */
+export const labelled = (label: string, value: string): string => `${label}${COLONS[i18next.language] ?? ': '}${value}`;
+
+export const joinWithComma = (parts: readonly string[]): string => parts.join(i18next.language === 'ar' ? '، ' : ', ');
