@@ -10,9 +10,9 @@ export const foldText = (text: string): string =>
 /** Whether the text contains all words of the query. */
 export function matchesSearch(text: string, query: string): boolean {
   const folded = foldText(text);
-  const joined = folded.replace(/[^a-z0-9]/g, '');
+  const joined = folded.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
   const words = foldText(query)
-    .split(/[^a-z0-9]+/)
+    .split(/[^\p{L}\p{M}\p{N}]+/u)
     .filter(Boolean);
   return words.every((word) => folded.includes(word) || joined.includes(word));
 }

@@ -12,6 +12,8 @@ test.each([
   ['Frankfurt-2', 'frank 3', false],
   ['Zürich', 'ZURICH', true],
   ['Zürich', ' - ', true],
+  ['Москва-2', 'Киев', false],
+  ['दिल्ली कार्यालय', 'दिल्ली', true],
 ])('the search matches %s with %j: %j', (text, query, found) => expect(matchesSearch(text, query)).toBe(found));
 
 test('a code can be typed or pasted', () => {
