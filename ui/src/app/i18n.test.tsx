@@ -62,3 +62,16 @@ test('a count chooses the form, also when the text shows it formatted', async ()
     i18next.t('security.malware.files', { count, replace: { count: shown } });
   expect([files(1, '1'), files(1000, '1,000')]).toEqual(['1 file checked', '1,000 files checked']);
 });
+
+test('paths and names keep their places in a text that runs from right to left', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('ar');
+  expect(i18next.t('widgets.content.pcScan.areaTempSub')).toMatch(/^\u200f\u2066\/tmp\u2069 و\u2066\/var\/tmp\u2069،/);
+  expect(i18next.t('links.findings.modelScore.title', { percent: 95 })).toMatch(/: \u206695%\u2069$/);
+  expect(i18next.t('tools.status.zivraUnanswered')).toMatch(/^\u200fCorvane /);
+  for (const key of ['tools.names.zivra', 'settings.title'] as const) expect(i18next.t(key)).toMatch(/^\p{L}/u);
+  const date = new Date(2026, 10, 15).toLocaleDateString('ar');
+  expect(i18next.t('widgets.content.protectionRules.since', { date })).toBe(`منذ ${date}`);
+  expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');
+  expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
+});

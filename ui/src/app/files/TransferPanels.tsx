@@ -140,7 +140,9 @@ function SendPanel({ files, onBrowse }: PanelProps) {
   };
   if (phase === 'idle') return null;
   const { state, ...look } = looks[phase];
-  const label = [fileName || t('files.panel.theSelectedFile'), size].filter(Boolean).join(' · ');
+  const label = [isolate(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)]
+    .filter(Boolean)
+    .join(' · ');
   return (
     <TransferPanel
       {...look}
@@ -192,7 +194,7 @@ function ReceivePanel({ files: { incoming } }: PanelProps) {
       items={[
         {
           key: 'file',
-          label: [fileName || t('files.panel.aFile'), size].filter(Boolean).join(' · '),
+          label: [isolate(fileName) || t('files.panel.aFile'), isolate(size)].filter(Boolean).join(' · '),
           percent: percent ?? 0,
           state: phase === 'cancelled' ? t('files.status.cancelled') : underWay,
         },
@@ -220,7 +222,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
       busy={!isDone}
       title={isDone ? sharedTitle() : t('files.activity.uploading')}
       percent={isDone ? 100 : null}
-      status={isDone ? t('files.panel.sharedStatus') : `${fileName} · ${formatBytes(fileSize)}`}
+      status={isDone ? t('files.panel.sharedStatus') : `${isolate(fileName)} · ${isolate(formatBytes(fileSize))}`}
       itemsTitle={t('files.panel.recipients')}
       items={[
         ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: name, ...shown })),

@@ -14,7 +14,7 @@ import { scoreGrade } from './securityScore.ts';
 export const HeroTrail = memo(function HeroTrail({ center }: { center: SecurityCheckState }) {
   const { progress, history } = center;
   return (
-    <div className="hs-trail" dir="ltr">
+    <div className="hs-trail">
       {!progress && history.length > 1 ? <ScoreHistory history={history} /> : <CheckMarks center={center} />}
     </div>
   );
@@ -34,7 +34,7 @@ const CheckMarks = ({ center }: { center: SecurityCheckState }) => (
 function ScoreHistory({ history }: { history: readonly ScoreHistoryEntry[] }) {
   const { t, i18n } = useTranslation();
   return (
-    <ol className="hs-history" aria-label={t('home.score.title')}>
+    <ol className="hs-history" dir="ltr" aria-label={t('home.score.title')}>
       {history.map(({ at, score }) => {
         const words = `${formatDate(i18n.language, at)} · ${formatNumber(i18n.language, score)}`;
         const style = { '--score': score } as CSSProperties;

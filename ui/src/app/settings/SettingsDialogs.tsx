@@ -65,4 +65,12 @@ function HttpConfirmModal() {
 
 /** What stands between backticks is code. */
 const withCode = (text: string) =>
-  text.split('`').map((part, index) => (index % 2 === 1 ? <code key={part}>{part}</code> : part));
+  text.split('`').map((part, index) =>
+    index % 2 === 1 ? (
+      <code key={part} dir="ltr">
+        {part}
+      </code>
+    ) : (
+      part
+    ),
+  );

@@ -1,4 +1,5 @@
 import type { ProtectionRule } from '../../../../../contract/endpoints/protectionRules.ts';
+import { joinWithComma } from '../../kit/comma.ts';
 import { CompanyIcon, LockIcon, SecurityIcon, ShieldOffIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
@@ -99,10 +100,11 @@ function rulesInSections({ categories, features, groups }: ProtectionRulesState,
 
 function policyLine({ byId, version, issuedAt, allowlistCount }: ProtectionPolicy, t: ProtectionText): string {
   const enforced = [...byId.values()].filter((state) => state === 'enforced').length;
-  const issued = [t('policyVersionShort', { version }), issuedAt && t('updated', { date: formatPolicyDate(issuedAt) })];
+  const issued = [t('policyVersionShort', { version })];
+  if (issuedAt) issued.push(t('updated', { date: formatPolicyDate(issuedAt) }));
   return [
     enforced > 0 ? t('rulesSetByOrganisation', { count: enforced }) : t('managedTitle'),
-    issued.filter(Boolean).join(', '),
+    joinWithComma(issued),
     allowlistCount > 0 && t('approvedExceptions', { count: allowlistCount }),
   ]
     .filter(Boolean)

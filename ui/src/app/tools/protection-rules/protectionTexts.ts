@@ -1,6 +1,7 @@
 /** What Protection Rules says about dates and severities. */
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
+import { joinWithComma } from '../../kit/comma.ts';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
@@ -17,7 +18,7 @@ export function formatEventTime(when: DateLike, now = new Date()): string {
   if (!date) return '';
   const time = formatTimeOfDay(date);
   if (isDaysBefore(0, date, now)) return time;
-  return `${date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' })}, ${time}`;
+  return joinWithComma([date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' }), time]);
 }
 
 /** Of the activity; empty for everything. */
