@@ -1,5 +1,6 @@
 /** A file on its way to one colleague: what happens to it, and what follows from that. */
 import { t } from 'i18next';
+import { joinSentences } from '../kit/sentences.ts';
 import type { ToastTone } from '../kit/toast.ts';
 import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
@@ -201,7 +202,7 @@ function end(
   let { offer, recorded } = state;
   // The first end stands in the history; only a file that arrived after all corrects it.
   if (offer && recorded === 'nothing') {
-    effects.push({ type: 'record', offer, outcome, detail: [message, detail].filter(Boolean).join(' ') });
+    effects.push({ type: 'record', offer, outcome, detail: joinSentences(message, detail) });
     recorded = outcome;
   } else if (offer && phase === 'success' && recorded !== 'success') {
     effects.push({ type: 'recordSuccess', offer });

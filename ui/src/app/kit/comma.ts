@@ -1,4 +1,5 @@
 import i18next from 'i18next';
 
-/** Arabic has a comma of its own. */
-export const joinWithComma = (parts: readonly string[]): string => parts.join(i18next.language === 'ar' ? '، ' : ', ');
+const COMMAS: Record<string, string> = { ar: '، ', zh: '，' };
+
+export const joinWithComma = (parts: readonly string[]): string => parts.join(COMMAS[i18next.language] ?? ', ');

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { WarningIcon } from '../kit/icons.ts';
+import { joinSentences } from '../kit/sentences.ts';
 import { useExpiry } from '../kit/useExpiry.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -20,7 +21,7 @@ export function BackendNotice() {
     <div className="backend-notice" role="status" aria-live="polite">
       <p className="account-notice account-notice--warn">
         <WarningIcon size={14} />
-        <span>{[text, summary, request && `(${request})`].filter(Boolean).join(' ')}</span>
+        <span>{joinSentences(text, summary, request && `(${request})`)}</span>
       </p>
     </div>
   );

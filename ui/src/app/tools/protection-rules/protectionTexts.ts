@@ -1,7 +1,6 @@
 /** What Protection Rules says about dates and severities. */
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
-import { joinWithComma } from '../../kit/comma.ts';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
@@ -16,9 +15,8 @@ export const formatPolicyDate = (date: string): string => formatShortDate(date) 
 export function formatEventTime(when: DateLike, now = new Date()): string {
   const date = readDate(when);
   if (!date) return '';
-  const time = formatTimeOfDay(date);
-  if (isDaysBefore(0, date, now)) return time;
-  return joinWithComma([date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' }), time]);
+  if (isDaysBefore(0, date, now)) return formatTimeOfDay(date);
+  return date.toLocaleString(undefined, { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
 }
 
 /** Of the activity; empty for everything. */
