@@ -30,8 +30,11 @@ export function historyDayTitle(time: number, t: TFunction, language: string, no
   return date.toLocaleDateString(language || undefined, { weekday: 'short', day: 'numeric', month: 'short' });
 }
 
+/** In one piece: a line never ends between the hour and its "am". */
 export const historyTimeText = (time: number, language: string): string =>
-  new Date(time).toLocaleTimeString(language || undefined, { hour: '2-digit', minute: '2-digit' });
+  new Date(time)
+    .toLocaleTimeString(language || undefined, { hour: '2-digit', minute: '2-digit' })
+    .replace(' ', '\u00a0');
 
 /** "Ana, Ben +1" */
 export function historyPeersText(peers: readonly TransferPeer[], t: TFunction): string {

@@ -59,8 +59,10 @@ export function formatLastCheckTime(language: string, value: unknown, now: Date 
 export function formatHourOfDay(language: string, hour: number): string {
   const date = new Date();
   date.setHours(hour, 0, 0, 0);
+  // The Hindi text goes on with "o'clock", which follows "in the morning, 10:00" but never "10:00 am".
+  const dayPeriod = language === 'hi' ? 'short' : undefined;
   return attempt(
-    () => date.toLocaleTimeString(language, TIME),
+    () => date.toLocaleTimeString(language, { ...TIME, dayPeriod }),
     () => `${hour}:00`,
   );
 }
