@@ -75,3 +75,9 @@ test('paths and names keep their places in a text that runs from right to left',
   expect(i18next.t('settings.errors.invalidUrl')).toContain('(مثال: https://pxds.example.com)');
   expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
 });
+
+test('no French line ends before a mark that belongs to it', async () => {
+  await startLanguages();
+  await i18next.changeLanguage('fr');
+  expect(i18next.t('settings.appInfo.speedValue', { speed: '1,50' })).toBe('Vitesse\u00a0: 1,50 Mo/s');
+});

@@ -1,8 +1,9 @@
-import i18next, { type BackendModule, type ParseKeys, type PostProcessorModule } from 'i18next';
+import i18next, { type BackendModule, type ParseKeys } from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import english from '../../locales/en.json';
 import { FALLBACK_LANGUAGE, RTL_LANGUAGES, SUPPORTED_LANGUAGES } from './languages.ts';
 import { localStore } from './storage.ts';
+import { typography } from './typography.ts';
 
 declare module 'i18next' {
   /** A misspelt key is a type error; a key built from outside data needs a default text. */
@@ -27,7 +28,7 @@ export async function startLanguages(): Promise<void> {
   applyDocumentDirection(language);
   await i18next
     .use(catalogueLoader)
-    .use(rightToLeft)
+    .use(typography)
     .use(initReactI18next)
     .init({
       lng: language,
@@ -35,7 +36,7 @@ export async function startLanguages(): Promise<void> {
       resources: { en: { translation: english } },
       partialBundledLanguages: true,
       nsSeparator: false,
-      postProcess: rightToLeft.name,
+      postProcess: typography.name,
       // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
       // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
@@ -59,22 +60,6 @@ const catalogueLoader: BackendModule = {
   // i18next awaits a reader with two parameters; one with any other number would have to call back.
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
 };
-
-/**
- * Between words that run from right to left, the slash that begins a path would end up behind it, and the percent sign
- * before its number. And a sentence that begins with a Latin name would run from left to right wherever a text finds its own direction.
- */
-const rightToLeft: PostProcessorModule = {
-  type: 'postProcessor',
-  name: 'rightToLeft',
-  process(text, _key, { lng }) {
-    if (!RTL_LANGUAGES.has(lng ?? i18next.language)) return text;
-    const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
-    return mark + text.replace(PATH_OR_PERCENT, '\u2066$&\u2069');
-  },
-};
-const PATH_OR_PERCENT = /(?<![\w:/.~-])(?:\/[a-z][\w./-]*\b|\d[\d.,]*%)/g;
-const LATIN_NAME_FIRST = /^\P{L}*\p{Script=Latin}.*\p{Script=Arabic}/u;
 
 function webSiteName(): string {
   const address = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE;

@@ -11,3 +11,6 @@ export const formatDecimals = (value: number, decimals: number): string =>
   });
 
 export const formatPercent = (percent: number): string => t('common.percent', { percent });
+
+/** Bytes are octets in French: KB is Ko there. */
+export const byteUnit = (unit: string): string => (i18next.language === 'fr' ? unit.replace('B', 'o') : unit);

@@ -8,7 +8,7 @@ import { classNames } from '../kit/tones.ts';
 import { TkTextButton } from '../kit/tool/Buttons.tsx';
 import { TkSpinner } from '../kit/tool/Messages.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
-import { formatDecimals } from '../numbers.ts';
+import { byteUnit, formatDecimals } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { Compose } from './Compose.tsx';
@@ -103,5 +103,5 @@ export function formatDriveCapacity(details: DriveDetails | null): string {
   const { usedBytes = null, allocatedBytes = null } = details ?? {};
   if (usedBytes === null || !allocatedBytes) return '';
   const inGb = (bytes: number) => formatDecimals(bytes / GB, bytes / GB < 100 ? 1 : 0);
-  return `${inGb(usedBytes)} / ${inGb(allocatedBytes)} GB`;
+  return `${inGb(usedBytes)} / ${inGb(allocatedBytes)} ${byteUnit('GB')}`;
 }

@@ -1,7 +1,7 @@
 /** A file on its way to one colleague: what happens to it, and what follows from that. */
 import { t } from 'i18next';
-import { joinSentences } from '../kit/sentences.ts';
 import type { ToastTone } from '../kit/toast.ts';
+import { joinSentences } from '../typography.ts';
 import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
 import { progressAtStart, type TransferProgress } from './transferProgress.ts';

@@ -1,4 +1,4 @@
-import { formatDecimals } from '../numbers.ts';
+import { byteUnit, formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
@@ -16,5 +16,5 @@ export function formatBytes(value: number | string | null | undefined): string {
     unit += 1;
   }
   const shown = unit === 0 ? Math.round(size) : formatDecimals(size, size < 100 ? 1 : 0);
-  return `${shown} ${UNITS[unit]}`;
+  return `${shown} ${byteUnit(UNITS[unit] ?? '')}`;
 }

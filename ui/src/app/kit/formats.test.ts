@@ -24,10 +24,12 @@ test.each([
   expect(formatBytes(value)).toBe(text);
 });
 
-test('a size has the decimal mark of the language', async () => {
+test('a size has the decimal mark and the units of the language', async () => {
   speakEnglish();
   await i18next.changeLanguage('de');
   expect([1536, 250 * 1024 ** 2].map(formatBytes)).toEqual(['1,5 KB', '250 MB']);
+  await i18next.changeLanguage('fr');
+  expect([12, 1536, 250 * 1024 ** 2].map(formatBytes)).toEqual(['12 o', '1,5 Ko', '250 Mo']);
   await i18next.changeLanguage('en');
 });
 

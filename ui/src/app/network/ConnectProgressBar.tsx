@@ -49,7 +49,7 @@ export function ConnectProgressBar({ progress }: { progress: ConnectProgress }) 
       <p className="connect-progress__label">
         {label}
         {attempt > 1 && !failed && (
-          <> · {t('shell.network.progress.retry', { number: attempt - 1, total: maxAttempts - 1 })}</>
+          <>&nbsp;· {t('shell.network.progress.retry', { number: attempt - 1, total: maxAttempts - 1 })}</>
         )}
       </p>
       {reason && (

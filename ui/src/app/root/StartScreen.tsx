@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
-import { joinSentences } from '../kit/sentences.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { LoadingScreen } from '../shell/LoadingScreen.tsx';
 import { useStore } from '../store.ts';
+import { joinSentences } from '../typography.ts';
 import { useRoot } from '../useRoot.ts';
 import type { Screen } from './screen.ts';
 

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { WarningIcon } from '../kit/icons.ts';
-import { joinSentences } from '../kit/sentences.ts';
 import { useExpiry } from '../kit/useExpiry.ts';
 import { useStore } from '../store.ts';
+import { joinSentences } from '../typography.ts';
 import { useRoot } from '../useRoot.ts';
 
 export const BACKEND_NOTICE_MS = 12_000;

@@ -1,5 +1,5 @@
 /** Bytes and times of the tunnel, in words and back. */
-import { formatDecimals } from '../numbers.ts';
+import { byteUnit, formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
 const MB = 1024 * 1024;
@@ -7,8 +7,9 @@ const GB = 1024 * MB;
 
 export function formatRate(bytesPerSecond: number): string {
   const rate = Math.max(0, bytesPerSecond || 0);
-  if (rate < MB) return `${formatDecimals(rate / 1024, 1)} KB/s`;
-  return rate < GB ? `${formatDecimals(rate / MB, 1)} MB/s` : `${formatDecimals(rate / GB, 1)} GB/s`;
+  const inUnit = (size: number, unit: string) => `${formatDecimals(rate / size, 1)} ${byteUnit(unit)}/s`;
+  if (rate < MB) return inUnit(1024, 'KB');
+  return rate < GB ? inUnit(MB, 'MB') : inUnit(GB, 'GB');
 }
 
 const wholeTime = (seconds: number) => ({

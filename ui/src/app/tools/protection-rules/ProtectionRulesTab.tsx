@@ -1,11 +1,12 @@
+import { useTranslation } from 'react-i18next';
 import type { ProtectionRule } from '../../../../../contract/endpoints/protectionRules.ts';
-import { joinWithComma } from '../../kit/comma.ts';
 import { CompanyIcon, LockIcon, SecurityIcon, ShieldOffIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
+import { joinWithComma } from '../../typography.ts';
 import { counted } from '../counted.ts';
 import type { SentEntry } from '../protectionService.ts';
 import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
@@ -119,6 +120,7 @@ interface MasterSwitchProps {
 
 function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
   const t = useProtectionText();
+  const { t: ofTools } = useTranslation();
   const { policy, pending, stats } = useStore(protection.state);
   const { id = '', name = '', enabled = false, available } = master;
   const isPending = pending.has(id);
@@ -133,8 +135,8 @@ function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
     if (!enrolled) return t('notEnrolledWarning');
     if (!stats) return '';
     if (stats.total === 0) return t('scoreEmptyShort');
-    const since = stats.since && t('since', { date: formatPolicyDate(stats.since) });
-    return [t('threatsStopped', counted(stats.total)), since].filter(Boolean).join(' ');
+    if (!stats.since) return t('threatsStopped', counted(stats.total));
+    return ofTools('tools.threatsSince', counted(stats.total, { date: formatPolicyDate(stats.since) }));
   };
   return (
     <div className={classNames('pr-master', !isProtecting && 'pr-master--off')}>

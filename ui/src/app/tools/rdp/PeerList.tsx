@@ -29,6 +29,7 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
   const starred = visible.filter(isStarred);
   const others = tab === 'all' ? visible.filter((peer) => !isStarred(peer)) : [];
   const hasNoMatch = active && visible.length === 0;
+  const searchHint = t('widgets.content.rdp.searchPlaceholder', { count: peers.length });
   return (
     <>
       <div className="rdp-filter">
@@ -39,7 +40,8 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
               type="search"
               autoComplete="off"
               spellCheck={false}
-              placeholder={t('widgets.content.rdp.searchPlaceholder', { count: peers.length })}
+              placeholder={searchHint}
+              size={searchHint.length}
               aria-label={t('widgets.content.rdp.filterLabel')}
               aria-controls={LIST_ID}
               value={query}

@@ -9,6 +9,7 @@ import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkStatus } from '../../kit/tool/Rows.tsx';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { endAll, useStore } from '../../store.ts';
+import { labelled } from '../../typography.ts';
 import { AccessCodeDialog } from './AccessCodeDialog.tsx';
 import { PeerList } from './PeerList.tsx';
 import { createRemoteDesktop, peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
@@ -93,7 +94,7 @@ function Notices({ desktop }: { desktop: RemoteDesktop }) {
         <TkNotice>
           <strong>{t('widgets.content.rdp.componentsTitle')}</strong> {components.error}{' '}
           {components.missing.length > 0 &&
-            `${t('widgets.content.rdp.componentsMissing')}: ${components.missing.join(', ')}. `}
+            `${labelled(t('widgets.content.rdp.componentsMissing'), components.missing.join(', '))}. `}
           {t('widgets.content.rdp.componentsNote')}
         </TkNotice>
       )}

@@ -8,6 +8,7 @@ import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
+import { labelled } from '../../typography.ts';
 import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
 
 const QUALITIES = ['native', 'balanced', 'minimal'] as const;
@@ -38,8 +39,10 @@ export function SharingControls({ sharing, showsQuality }: { sharing: SharingSet
         </div>
       )}
       <TkTextButton icon={KeyIcon} onClick={() => setOpen(true)}>
-        {t('widgets.content.rdp.unattendedLabel')}:{' '}
-        {t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff')}
+        {labelled(
+          t('widgets.content.rdp.unattendedLabel'),
+          t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff'),
+        )}
       </TkTextButton>
       {isOpen && <UnattendedDialog sharing={sharing} onClose={() => setOpen(false)} />}
     </div>

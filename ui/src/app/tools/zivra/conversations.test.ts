@@ -44,3 +44,10 @@ test.each([
 ])('an allowance that resets at "%s" does so on %s', (time, date) => {
   expect(allowanceResetDate(time, 'en-GB', new Date('2025-12-31T23:30:00Z'))).toBe(date);
 });
+
+test('the first of a month is an ordinal in French', () => {
+  expect(['2027-01-01', '2027-01-11'].map((time) => allowanceResetDate(time, 'fr'))).toEqual([
+    '1er janvier',
+    '11 janvier',
+  ]);
+});

@@ -40,5 +40,7 @@ export function allowanceResetDate(time: string | undefined, language: string, t
   const told = new Date(time ?? '');
   const nextMonth = new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + 1));
   const date = Number.isNaN(told.getTime()) ? nextMonth : told;
-  return date.toLocaleDateString(language || undefined, { day: 'numeric', month: 'long', timeZone: 'UTC' });
+  const text = date.toLocaleDateString(language || undefined, { day: 'numeric', month: 'long', timeZone: 'UTC' });
+  // The platform writes "1 janvier".
+  return language === 'fr' ? text.replace(/^1(?=\s)/, '1er') : text;
 }
