@@ -7,7 +7,7 @@ import type { AccountRecord } from './accounts.ts';
 
 interface AccountCardProps {
   account: AccountRecord;
-  /** An image address; empty without one. */
+  /** The URL of the company's icon; empty for the default icon. */
   icon: string;
   active: boolean;
   busy: boolean;

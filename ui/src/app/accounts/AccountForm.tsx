@@ -12,7 +12,7 @@ import type { AccountForm as FormValues } from './accounts.ts';
 interface AccountFormProps {
   /** There is no account yet. */
   isFirst: boolean;
-  /** The client waits for it. */
+  /** The client cannot be used without an account. */
   gated: boolean;
   error: string;
   onSubmit: () => void;

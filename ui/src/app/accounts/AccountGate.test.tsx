@@ -55,7 +55,7 @@ function fillForm() {
   }
 }
 
-test('the first account is added here; a refusal keeps what was typed', async () => {
+test('the first account can be added; if it is refused, the form keeps its values', async () => {
   const root = open({ accounts: toAccountList([]), gated: true });
   expect(screen.queryByRole('button', { name: 'Back' })).toBeNull();
   fillForm();
@@ -71,7 +71,7 @@ test('the first account is added here; a refusal keeps what was typed', async ()
   expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
-test('choosing another account waits for the tunnel to go down; choosing the same one goes back', async () => {
+test('selecting another account disconnects the VPN first; selecting the current one closes the page', async () => {
   let switched = () => {};
   fake.backend('/disconnect_force', () => new Promise((done) => (switched = () => done({}))));
   fake.backend('/switch_account', {});
@@ -95,7 +95,7 @@ async function askToRemove(position: number) {
   await act(async () => fireEvent.click(screen.getByRole('menuitem', { name: 'Remove account…' })));
 }
 
-test('the connected account is removed once its tunnel is down', async () => {
+test('the connected account is not removed if the VPN cannot be disconnected', async () => {
   open({ rawStatusLabel: 'CONNECTED' });
   await askToRemove(0);
   fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
@@ -104,7 +104,7 @@ test('the connected account is removed once its tunnel is down', async () => {
   expect(fake.calls.map(({ path }) => path)).not.toContain('/remove_account');
 });
 
-test('removing an account asks first, and tells why it failed', async () => {
+test('removing an account needs a confirmation, and a failure shows its reason', async () => {
   const root = open({ rawStatusLabel: 'CONNECTED' });
   await askToRemove(1);
   fake.backend('/remove_account', failed(500, { error: 'Store is locked' }));

@@ -31,7 +31,7 @@ import './accounts.css';
 
 const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
 
-/** The accounts of this computer: choose, add and remove them. */
+/** The page on which the user selects, adds and removes accounts. */
 export function AccountGate() {
   const root = useRoot();
   const accountData = useStore(root.accounts, ({ data }) => data);
@@ -45,7 +45,7 @@ export function AccountGate() {
   const loadFailed = status === 'error';
   const error = gate.error || (loadFailed ? '' : accountData.error.trim());
 
-  // Accounts that arrive end a form that nobody asked for.
+  // When accounts are loaded, the list replaces the form, unless the user opened the form.
   useEffect(() => {
     if (hasAccounts && !gate.registerRequested) updateAccountGate({ mode: 'select', form: EMPTY_ACCOUNT_FORM });
   }, [hasAccounts, gate.registerRequested]);
@@ -60,7 +60,7 @@ export function AccountGate() {
       root.enterApp();
     } catch (failure) {
       updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
-      // The backend may have ended between the enrolment and its answer: the list tells.
+      // The backend may have added the account, but ended before it answered.
       loadAccounts().then(root.accounts.adopt, () => {});
     } finally {
       updateAccountGate({ busy: false });
@@ -160,7 +160,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
   const { accounts, selectedAccount } = accountData;
   const icons = useAccountIcons(accounts);
   const [menu, setMenu] = useState<{ account: AccountRecord; anchor: MenuAnchor } | null>(null);
-  const [removed, setRemoved] = useState<AccountRecord | null>(null);
+  const [accountToRemove, setAccountToRemove] = useState<AccountRecord | null>(null);
   const isSelected = (account: AccountRecord) => account.id === selectedAccount?.id;
 
   const actionsOf = (account: AccountRecord): MenuAction[] => [
@@ -186,20 +186,20 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
       label: `${t('accountGate.removeAccount')}…`,
       Icon: DeleteIcon,
       danger: true,
-      run: () => setRemoved(account),
+      run: () => setAccountToRemove(account),
     },
   ];
   const remove = async (account: AccountRecord) => {
-    // Without its account a tunnel would stay up, and nothing would be left to end it with.
+    // Without the account, the user could no longer disconnect the VPN.
     if (isSelected(account)) {
-      const end = forceDisconnect();
-      // Of one that the backend began by itself the page may not have heard yet.
-      await (hasTunnel(root.network.getState()) ? end : end.catch(() => {}));
+      const disconnected = forceDisconnect();
+      // Also if there seems to be no tunnel: the backend may have just started one by itself.
+      await (hasTunnel(root.network.getState()) ? disconnected : disconnected.catch(() => {}));
     }
     const list = await removeAccount(account);
     clearTransferHistory(transferAccountKey(account));
     void clearZivraHistoryForAccount(account);
-    setRemoved(null);
+    setAccountToRemove(null);
     updateAccountGate({ error: '' });
     root.accounts.adopt(list);
     await root.accounts.reload();
@@ -259,8 +259,12 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
           onClose={() => setMenu(null)}
         />
       )}
-      {removed && (
-        <RemoveAccountModal account={removed} onClose={() => setRemoved(null)} onRemove={() => remove(removed)} />
+      {accountToRemove && (
+        <RemoveAccountModal
+          account={accountToRemove}
+          onClose={() => setAccountToRemove(null)}
+          onRemove={() => remove(accountToRemove)}
+        />
       )}
     </>
   );

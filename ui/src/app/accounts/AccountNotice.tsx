@@ -7,7 +7,7 @@ import './accounts.css';
 
 const NOTICE_MS = 4000;
 
-/** Says for a moment that an account was added or removed. */
+/** Shows for a few seconds that an account was added or removed. */
 export function AccountNotice() {
   const { t } = useTranslation();
   const { accountNotice } = useRoot();

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { AccountsIcon, AddIcon } from '../kit/icons.ts';
 import { CompanyBeacon } from './CompanyBeacon.tsx';
 
-/** Stands where the highlighted words go, so that each language can put them elsewhere. */
+/** A placeholder for the highlighted words, whose position depends on the language. */
 const SLOT = '\u2063SLOT\u2063';
 
 /** The picture beside the accounts in a wide window. */

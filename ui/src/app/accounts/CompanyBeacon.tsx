@@ -1,13 +1,13 @@
 import { useRef } from 'react';
-import { type BeginPicture, useMovingCanvas } from '../art/useMovingCanvas.ts';
+import { type PrepareAnimation, useAnimatedCanvas } from '../art/useAnimatedCanvas.ts';
 import { useWidth } from '../kit/useWidth.ts';
 import { drawCompanyBeacon } from './drawCompanyBeacon.ts';
 
-const FRAMES_A_SECOND = 30;
-/** A moment at which the drawing looks well without moving. */
+const MAX_FPS = 30;
+/** The time, in seconds, at which the picture looks best when it does not move. */
 const STILL_AT = 1.2;
 
-const beginBeacon: BeginPicture = (context, side) => {
+const prepareBeacon: PrepareAnimation = (context, side) => {
   const style = getComputedStyle(context.canvas);
   const colours = {
     cyan: style.getPropertyValue('--q-cyan-rgb') || '35 212 226',
@@ -19,6 +19,6 @@ const beginBeacon: BeginPicture = (context, side) => {
 export function CompanyBeacon() {
   const canvas = useRef<HTMLCanvasElement>(null);
   const side = useWidth(canvas);
-  useMovingCanvas(canvas, beginBeacon, { width: side, height: side, maxFps: FRAMES_A_SECOND, stillAt: STILL_AT });
+  useAnimatedCanvas(canvas, prepareBeacon, { width: side, height: side, maxFps: MAX_FPS, stillAt: STILL_AT });
   return <canvas ref={canvas} className="accounts-art__canvas" />;
 }

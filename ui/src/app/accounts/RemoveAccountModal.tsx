@@ -5,7 +5,7 @@ import type { AccountRecord } from './accounts.ts';
 interface RemoveAccountModalProps {
   account: AccountRecord;
   onClose: () => void;
-  /** Rejects with words fit to show. */
+  /** Rejects with an error that can be shown to the user. */
   onRemove: () => Promise<void>;
 }
 

@@ -11,7 +11,7 @@ import { type EnrolmentQrState, QR_ERROR, type QrDeletion } from './enrolmentQr.
 /** The code that enrols an authenticator app for an account. */
 export default function TotpQrModal() {
   const state = useStore(useRoot().enrolmentQr);
-  // Another account or picture starts over: no question or error of the last one stays.
+  // The key resets the dialog when the account or the picture changes.
   return state.imageUrl && <OpenTotpQrModal key={`${state.account?.id} ${state.imageUrl}`} {...state} />;
 }
 
@@ -22,7 +22,7 @@ function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
   const [error, setError] = useState('');
   const isDeleting = step === 'deleting';
   const failure = imageUrl.startsWith(QR_ERROR) ? imageUrl.slice(QR_ERROR.length) : '';
-  // The code may come by itself while the user is busy elsewhere: a key meant for something else must not close it.
+  // The dialog may open while the user is typing elsewhere, so the Escape key must not close it.
   useEscapeKey(() => {});
 
   const remove = async () => {

@@ -1,17 +1,17 @@
-/** The accounts screen's working state: a half-typed form or a running switch outlives the screen. */
+/** The state of the accounts page. It is kept while another page is shown, including a half-typed form. */
 import { createStore, useStore } from '../store.ts';
 import type { AccountForm } from './accounts.ts';
 
 interface AccountGateState {
-  /** The view that the user chose; null leaves it to the list of accounts. */
+  /** The view that the user chose. Null shows the list, or the form if there are no accounts. */
   mode: 'select' | 'register' | null;
-  /** The user asked for the form: it stays, whatever accounts arrive meanwhile. */
+  /** The user opened the form, so it stays open when accounts are loaded. */
   registerRequested: boolean;
   form: AccountForm;
-  /** An enrolment or a switch runs. */
+  /** An account is being added or selected. */
   busy: boolean;
   switching: 'switching' | 'disconnectingFirst' | null;
-  /** What the last enrolment or switch failed with. */
+  /** Why the last account could not be added or selected. */
   error: string;
 }
 
@@ -31,7 +31,7 @@ export const useAccountGate = (): AccountGateState => useStore(AccountGateStore)
 export const updateAccountGate = (changes: Partial<AccountGateState>): void =>
   AccountGateStore.setState({ ...AccountGateStore.getState(), ...changes });
 
-/** Back to the start for a new visit; the form is kept, and a running operation left alone. */
+/** Resets the page for the next visit. The form is kept, and a running operation continues. */
 export function resetAccountGate(): void {
   if (!AccountGateStore.getState().busy) updateAccountGate({ mode: null, registerRequested: false, error: '' });
 }

@@ -1,4 +1,4 @@
-/** The enrolled accounts: reading them, trying again until they can be read, and switching between them. */
+/** Loads the enrolled accounts, with retries, and switches between them. */
 import { t } from 'i18next';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
@@ -15,14 +15,14 @@ import {
   switchAccount,
 } from './accounts.ts';
 
-/** Shorter, and the screen that says so would only flicker. */
+/** The loading screen is shown at least this long, so that it does not flicker. */
 export const MIN_ACCOUNTS_LOADING_MS = 1000;
 export const ACCOUNTS_RETRY_BASE_MS = 2000;
 export const ACCOUNTS_RETRY_MAX_MS = 30_000;
 
 export interface AccountListState {
   data: AccountData;
-  /** Until the first load has ended, one way or the other. */
+  /** True until the first load has succeeded or failed. */
   verifying: boolean;
   lastRead: { loaded: boolean; hasAccount: boolean };
 }
@@ -31,16 +31,16 @@ export interface AccountListState {
 export const hasAccount = ({ data }: AccountListState): boolean => data.selectedAccount !== null;
 
 export interface AccountListController extends Readable<AccountListState> {
-  /** Null when the accounts could not be read; it never rejects. */
+  /** Resolves to null if the accounts cannot be loaded. Never rejects. */
   reload(): Promise<AccountList | null>;
-  /** Adopts a list that was read elsewhere. */
+  /** Takes over a list that was loaded elsewhere. */
   adopt(list: AccountList): void;
   switchTo(account: AccountRecord, options: { disconnectFirst: boolean }): Promise<AccountList>;
-  /** The selected account's. It shows at once; what the backend refuses is taken back. */
+  /** Changes the gateway of the selected account. The change is shown at once, and undone if the backend refuses it. */
   chooseGateway(gateway: string): void;
-  /** Settles once every choice has been answered. */
+  /** Resolves when the backend has answered all changes of gateways. */
   gatewayChosen(): Promise<void>;
-  /** The backend is back: a list that could not be read is asked for at once. */
+  /** Called when the backend is running again. Loads the accounts at once if the last attempt failed. */
   retryNow(): void;
   dispose(): void;
 }
@@ -52,14 +52,15 @@ export function createAccountList(clock: Clock): AccountListController {
     lastRead: { loaded: false, hasAccount: false },
   });
 
-  // Raised by everything that makes an answer still under way out of date.
-  let edition = 0;
+  // Increased by every change, so that answers to earlier requests can be ignored.
+  let revision = 0;
   let switching = false;
-  /** Account id -> the gateway chosen since the list was last asked for: its answer may not know of it yet. */
-  const lateGateways = new Map<string, string>();
-  /** Choices that the backend has not answered yet, and which gateways it has meanwhile, by account id. */
+  /** Account id -> the gateway chosen since the list was last requested. The answer may not include it yet. */
+  const recentGateways = new Map<string, string>();
+  /** The number of changes that the backend has not answered yet. */
   let openChoices = 0;
-  const taken = new Map<string, string>();
+  /** Account id -> the gateway that the backend uses in the meantime. */
+  const acceptedGateways = new Map<string, string>();
   let choices: Promise<void> = Promise.resolve();
 
   const setData = (data: AccountData) => {
@@ -71,24 +72,24 @@ export function createAccountList(clock: Clock): AccountListController {
   };
   const setLoading = () => setData({ ...store.getState().data, status: 'loading', error: '' });
   const adopt = (list: AccountList, error = '') => {
-    edition += 1;
+    revision += 1;
     setData({ ...list, status: 'ready', error });
   };
 
   async function reload(): Promise<AccountList | null> {
-    const asked = ++edition;
-    const current = () => asked === edition && !switching;
-    lateGateways.clear();
+    const asked = ++revision;
+    const isCurrent = () => asked === revision && !switching;
+    recentGateways.clear();
     setLoading();
     try {
       const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
-      if (current()) adopt(list);
-      for (const [id, gateway] of lateGateways) setGateway(id, gateway);
+      if (isCurrent()) adopt(list);
+      for (const [id, gateway] of recentGateways) setGateway(id, gateway);
       return list;
     } catch (error) {
       const reason = shownError(error, t('accountGate.errors.loadFailed'));
-      // The accounts read last stay: without them, nobody could end the tunnel any more.
-      if (current()) setData({ ...store.getState().data, status: 'error', error: reason });
+      // The last known accounts are kept: without them, the user could no longer disconnect the VPN.
+      if (isCurrent()) setData({ ...store.getState().data, status: 'error', error: reason });
       return null;
     } finally {
       store.setState({ ...store.getState(), verifying: false });
@@ -96,7 +97,7 @@ export function createAccountList(clock: Clock): AccountListController {
   }
 
   function setGateway(id: string, gateway: string) {
-    lateGateways.set(id, gateway);
+    recentGateways.set(id, gateway);
     const { data } = store.getState();
     const chosen = <A extends AccountRecord | null>(account: A): A =>
       account?.id === id ? { ...account, activeGateway: gateway } : account;
@@ -107,18 +108,18 @@ export function createAccountList(clock: Clock): AccountListController {
     const account = store.getState().data.selectedAccount;
     if (!account) return;
     const { id } = account;
-    if (!taken.has(id)) taken.set(id, shownGateway(account));
+    if (!acceptedGateways.has(id)) acceptedGateways.set(id, shownGateway(account));
     openChoices += 1;
     setGateway(id, gateway);
-    // One after the other, so that the last one counts.
+    // Sent one after the other, so that the last choice wins.
     choices = choices.then(async () => {
       await selectAccountGateway(account, gateway)
-        .then(() => taken.set(id, gateway))
+        .then(() => acceptedGateways.set(id, gateway))
         .catch(() => {});
       openChoices -= 1;
       if (openChoices > 0) return;
-      for (const entry of taken) setGateway(...entry);
-      taken.clear();
+      for (const entry of acceptedGateways) setGateway(...entry);
+      acceptedGateways.clear();
     });
   }
 
@@ -132,7 +133,7 @@ export function createAccountList(clock: Clock): AccountListController {
       return list;
     } catch {
       const list = await loadAccounts().catch(() => null);
-      // The backend may have ended between the switch and its answer.
+      // The backend may have switched accounts, but ended before it answered.
       if (list?.selectedAccount?.id === account.id) {
         adopt(list);
         return list;
@@ -146,7 +147,7 @@ export function createAccountList(clock: Clock): AccountListController {
     }
   }
 
-  // ---- While the accounts cannot be read, they are tried again, ever more rarely. ----
+  // ---- Retries after a failed load, at increasing intervals ----
   let attempts = 0;
   let trying = false;
   let cancelRetry: (() => void) | null = null;
@@ -162,11 +163,11 @@ export function createAccountList(clock: Clock): AccountListController {
     if (trying || store.getState().data.status !== 'error') return;
     cancelRetry?.();
     trying = true;
-    const asked = edition;
+    const asked = revision;
     const list = await loadAccounts().catch(() => null);
     trying = false;
-    // The list may have been asked for anew meanwhile, and have failed again.
-    if (list && asked === edition) adopt(list);
+    // Another load may have started and failed in the meantime.
+    if (list && asked === revision) adopt(list);
     else scheduleRetry();
   }
 

@@ -10,7 +10,7 @@ beforeEach(() => {
 
 const raw = { email: 'Ann@Example.com', company_name: ' Big  Blue\tLabs ', device_id: 'D1' };
 
-test('accounts are read in either spelling; incomplete ones are left out', () => {
+test('accounts can have field names in either spelling; incomplete accounts are left out', () => {
   const list = toAccountList([
     { ...raw, companyName: '' },
     { ...raw, id: ' ', gateways: ['Frankfurt', ' ', 'Paris '], active_gateway: 'Paris' },
@@ -24,7 +24,7 @@ test('accounts are read in either spelling; incomplete ones are left out', () =>
   expect(toAccountList({ accounts: [] })).toEqual({ accounts: [], selectedAccount: null });
 });
 
-test('enrols with the company as a slug, then reads the list', async () => {
+test('adding an account sends the company as a slug, then loads the list', async () => {
   fake.backend('/client_login', {});
   fake.backend('/available_accounts', { accounts: [raw] });
   const form = { email: ' Ann@Example.com ', companyName: 'Big Blue Labs', enrollmentToken: ' t0 ' };
@@ -37,17 +37,17 @@ test('enrols with the company as a slug, then reads the list', async () => {
 });
 
 test.each([
-  ['a text', failed(403, 'Token expired'), 'Token expired'],
-  ['a message', failed(403, { message: 'Busy' }), 'Busy'],
-  ['an answer that did not enrol', { enrolled: false, error: 'Unknown company' }, 'Unknown company'],
-])('a refused enrolment says why: %s', async (_name, answer, text) => {
+  ['as text', failed(403, 'Token expired'), 'Token expired'],
+  ['as a message', failed(403, { message: 'Busy' }), 'Busy'],
+  ['in a successful answer', { enrolled: false, error: 'Unknown company' }, 'Unknown company'],
+])('the reason for a refused enrolment is shown: %s', async (_name, answer, text) => {
   fake.backend('/client_login', answer);
   const form = { email: 'a', companyName: 'b', enrollmentToken: 'c' };
   await expect(registerAccount(form)).rejects.toThrow(text);
   expect(fake.calls).toHaveLength(1);
 });
 
-test('a gateway that the backend refuses politely is refused all the same', async () => {
+test('an error in a successful answer means that the gateway was refused', async () => {
   fake.backend('/select_gateway', { error: 'Gateway is down' });
   await expect(selectAccountGateway(raw, 'Paris')).rejects.toThrow('Gateway is down');
 });

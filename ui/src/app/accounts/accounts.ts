@@ -11,7 +11,7 @@ export interface AccountRecord {
   companyName: string;
   deviceId: string;
   active: boolean;
-  /** An enrolment QR code lies on this computer. */
+  /** An enrolment QR code is stored on this computer. */
   hasTotpQr: boolean;
   wsConnected: boolean;
   gateways: string[];
@@ -23,7 +23,7 @@ export interface AccountList {
   selectedAccount: AccountRecord | null;
 }
 
-/** The account list as the pages hold it. */
+/** The account list with its loading state. */
 export interface AccountData extends AccountList {
   status: 'loading' | 'ready' | 'error';
   error: string;
@@ -42,7 +42,7 @@ export const shownGateway = (account: AccountRecord | null): string => {
 
 export const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
 
-/** An account as the backend or an older record may spell it. */
+/** Identifies an account, with the field names of the pages or of the backend. */
 export interface AccountIdentity {
   email?: string;
   companyName?: string;
@@ -56,7 +56,7 @@ export const accountId = (account: AccountIdentity): string => {
   return [email.toLowerCase(), company_name, device_id].join('|');
 };
 
-/** How every call names the account that it is about. */
+/** The fields that identify an account in requests. */
 const accountPayload = (account: AccountIdentity): AccountKey => ({
   email: plainText(account.email),
   company_name: companySlug(account.companyName ?? account.company_name),
@@ -92,7 +92,7 @@ export async function loadAccounts(): Promise<AccountList> {
   return toAccountList(accounts);
 }
 
-/** Asks twice: a backend that ended after it made a change is started anew for the second question. */
+/** Tries twice: if the backend ended after making the change, the second request starts it again. */
 const loadChangedAccounts = (): Promise<AccountList> => loadAccounts().catch(loadAccounts);
 
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
@@ -109,7 +109,7 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
   return loadChangedAccounts();
 }
 
-/** Takes the account off this computer only. */
+/** Removes the account from this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
   const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
   if (!reply.ok) throw new Error(refusalText(reply.body) || t('accountGate.errors.removeFailed'));
@@ -121,7 +121,7 @@ export async function switchAccount(account: AccountIdentity): Promise<AccountLi
   return loadAccounts();
 }
 
-/** Throws also when the backend answers well but names an error. */
+/** Also throws if a successful answer contains an error. */
 export async function selectAccountGateway(account: AccountIdentity, gateway: string): Promise<void> {
   const { error } = await fetchEndpointRecord('POST /select_gateway', {
     json: { ...accountPayload(account), gateway: plainText(gateway) },

@@ -1,12 +1,12 @@
-/** Draws the beacon of the accounts page: a company's devices around one secure centre. */
+/** Draws the picture of the accounts page: a company's devices in orbit around a secure centre. */
 
 interface BeaconColours {
-  /** Channels as CSS writes them: "35 212 226". */
+  /** Red, green and blue as in CSS: "35 212 226". */
   cyan: string;
   violet: string;
 }
 
-/** The radius and the line width are parts of the side, the speed is radians a second. */
+/** The radius is a fraction of the side, the speed is in radians per second. */
 const ORBITS = [
   { radius: 0.25, speed: 0.5, devices: 2 },
   { radius: 0.34, speed: -0.32, devices: 3 },
@@ -61,7 +61,7 @@ export function drawCompanyBeacon(
     const trail = context.createConicGradient(start, centre, centre);
     trail.addColorStop(0, colour(0));
     trail.addColorStop(ARC / TURN, colour(1));
-    // The round ends reach beyond the arc: the first one is not to begin with the colour of the last.
+    // The line's round ends reach beyond the arc, and the one at the start has to be transparent.
     trail.addColorStop(0.5, colour(1));
     trail.addColorStop(0.5, colour(0));
     context.strokeStyle = trail;

@@ -6,9 +6,9 @@ import { createStore, type Readable } from '../store.ts';
 import type { AccountRecord } from './accounts.ts';
 
 export interface EnrolmentQrState {
-  /** An address of the picture, or `QR_ERROR` and what went wrong; empty while nothing is shown. */
+  /** The URL of the picture, or `QR_ERROR` followed by the error. Empty if nothing is shown. */
   imageUrl: string;
-  /** Whose code it is. A code that the backend pushed belongs to no listed account. */
+  /** The account that the code is for; null if the backend sent the code by itself. */
   account: AccountRecord | null;
 }
 export type QrDeletion = { ok: true } | { ok: false; error: string };
@@ -16,7 +16,7 @@ export type QrDeletion = { ok: true } | { ok: false; error: string };
 export interface EnrolmentQr extends Readable<EnrolmentQrState> {
   handleShowQr(account: AccountRecord): Promise<void>;
   handleCloseQr(): void;
-  /** Rejects when the host does. */
+  /** Rejects if the host fails. */
   handleDeleteQr(account: AccountRecord | null): Promise<QrDeletion>;
   onPushed(event: TotpQrEvent): void;
 }
@@ -24,13 +24,13 @@ export interface EnrolmentQr extends Readable<EnrolmentQrState> {
 export const QR_ERROR = '__error__:';
 const CLOSED: EnrolmentQrState = { imageUrl: '', account: null };
 
-const fileOf = ({ companyName, email, deviceId }: AccountRecord): AccountQrRequest => ({
+const qrRequest = ({ companyName, email, deviceId }: AccountRecord): AccountQrRequest => ({
   companyName,
   email,
   deviceId,
 });
 
-/** Throws when the text is no base64. */
+/** Throws if the text is not base64. */
 function pngAddress(b64: string): string {
   atob(b64);
   return `data:image/png;base64,${b64}`;
@@ -46,7 +46,7 @@ export function createEnrolmentQr(reloadAccounts: () => void): EnrolmentQr {
       return `${QR_ERROR}App restart required`;
     }
     try {
-      const reply = await read(fileOf(account));
+      const reply = await read(qrRequest(account));
       if (reply.ok && reply.b64) return pngAddress(reply.b64);
       return `${QR_ERROR}${(!reply.ok && reply.error) || 'QR code not found'}`;
     } catch (error) {
@@ -67,7 +67,7 @@ export function createEnrolmentQr(reloadAccounts: () => void): EnrolmentQr {
       if (!account) return { ok: false, error: 'No account selected.' };
       const remove = globalThis.desktopBridge?.deleteTotpQrImage;
       if (!remove) return { ok: false, error: 'App restart required.' };
-      const reply = await remove(fileOf(account));
+      const reply = await remove(qrRequest(account));
       if (!reply.ok) return { ok: false, error: reply.error || t('accountGate.totpQr.deleteFailed') };
       store.setState(CLOSED);
       reloadAccounts();
@@ -79,7 +79,7 @@ export function createEnrolmentQr(reloadAccounts: () => void): EnrolmentQr {
       try {
         store.setState({ imageUrl: pngAddress(b64), account: null });
       } catch {
-        // Nothing that could be shown.
+        // The text is not a picture.
       }
     },
   };

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import type { AccountRecord } from './accounts.ts';
 
-/** Account id -> image address, for the accounts whose company has a picture. */
+/** Account id -> the URL of the company's icon; empty if it has none. */
 export function useAccountIcons(accounts: AccountRecord[]): Record<string, string> {
   const [icons, setIcons] = useState<Record<string, string>>({});
   const key = JSON.stringify(accounts.map(({ id, companyName, email }) => [id, companyName, email]));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the accounts
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` changes when the accounts do
   useEffect(() => {
     let isCurrent = true;
     const load = async () => {
@@ -20,7 +20,6 @@ export function useAccountIcons(accounts: AccountRecord[]): Record<string, strin
   return icons;
 }
 
-/** Empty without a picture: the default one does. */
 async function loadIcon({ companyName, email }: AccountRecord): Promise<string> {
   const reply = await globalThis.desktopBridge?.getAccountIcon?.({ companyName, email }).catch(() => null);
   return reply?.ok && reply.b64 ? `data:${reply.mime || 'application/octet-stream'};base64,${reply.b64}` : '';

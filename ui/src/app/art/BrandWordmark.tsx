@@ -1,7 +1,7 @@
 import { classNames } from '../kit/tones.ts';
 import { WORDMARK_INITIAL, WORDMARK_WORD } from './wordmarkShape.ts';
 
-/** The maker's name. Its size comes from its class alone. */
+/** The maker's logo. `className` sets its size. */
 export const BrandWordmark = ({ className }: { className?: string }) => (
   <svg
     className={classNames('brand-logo', className)}

@@ -3,7 +3,7 @@ import { HandIcon, type IconComponent, NetworkIcon, SecurityIcon } from '../kit/
 import { usePrefersLight } from '../kit/media.ts';
 import { classNames } from '../kit/tones.ts';
 import { createEmblemPainter, EMBLEM_PALETTE } from './emblemPainter.ts';
-import { type BeginPicture, useMovingCanvas } from './useMovingCanvas.ts';
+import { type PrepareAnimation, useAnimatedCanvas } from './useAnimatedCanvas.ts';
 
 export const EMBLEM_ICONS: Record<string, IconComponent> = {
   shieldCheck: SecurityIcon,
@@ -27,14 +27,14 @@ export function CircuitShieldEmblem({ emblem = null, className, maxFps = 60 }: C
   const Icon = typeof emblem === 'string' ? EMBLEM_ICONS[emblem] : emblem;
   const keyhole = !Icon;
 
-  const begin: BeginPicture = useCallback(
+  const prepare: PrepareAnimation = useCallback(
     (context) => {
       const paint = createEmblemPainter({ side, dpr: window.devicePixelRatio || 1, dark, keyhole });
       return (seconds) => paint(context, seconds);
     },
     [side, dark, keyhole],
   );
-  useMovingCanvas(canvas, begin, { width: side, height: side, maxFps });
+  useAnimatedCanvas(canvas, prepare, { width: side, height: side, maxFps });
 
   return (
     <div ref={box} className={classNames('circuit-shield', className)} dir="ltr" aria-hidden="true">
@@ -59,7 +59,7 @@ const iconStyle = (side: number) => ({
   filter: `drop-shadow(0 0 ${(0.04 * side).toFixed(2)}px ${EMBLEM_PALETTE.neon})`,
 });
 
-/** The side of the largest square of whole pixels in a box, followed live. */
+/** The side of the largest square that fits into a box, in whole pixels. Updated when the box changes its size. */
 function useSquareSide(box: RefObject<HTMLElement | null>): number {
   const [side, setSide] = useState(0);
   useLayoutEffect(() => {

@@ -57,7 +57,7 @@ test('the emblem is the same on every start', () => {
   ]);
 });
 
-test('the emblem fills its box with whole pixels, and an empty box with nothing', () => {
+test('the emblem fills its box in whole pixels, and is not drawn in an empty box', () => {
   const size = vi.spyOn(Element.prototype, 'getBoundingClientRect');
   size.mockReturnValue(new DOMRect(0, 0, 301.7, 180.2));
   const shield = render(<CircuitShieldEmblem emblem="shieldCheck" />).container;

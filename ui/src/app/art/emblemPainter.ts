@@ -1,4 +1,4 @@
-/** Draws the shield emblem. Whatever stands still is drawn once, into layers that each frame only copies. */
+/** Draws the shield emblem. The parts that do not move are drawn once into layers, which each frame copies. */
 import {
   EMBLEM_BIT_ROWS,
   emblemCircuitTraces,
@@ -21,7 +21,7 @@ export const EMBLEM_PALETTE = {
 
 const { neon, core, faceTop, faceBottom, ink, lightTrace, lightPulse } = EMBLEM_PALETTE;
 
-/** Only the circuit follows the scheme; the shield stays dark. */
+/** Only the circuit depends on the colour scheme; the shield is always dark. */
 export const emblemThemeColours = (dark: boolean) =>
   dark
     ? { trace: neon, pulse: neon, traceOpacity: 0.42, ringOpacity: 0.75, glow: 1 }
@@ -33,7 +33,7 @@ interface EmblemOptions {
   /** Device pixels per CSS pixel. */
   dpr: number;
   dark: boolean;
-  /** A keyhole in the middle; else a disc for an icon. */
+  /** Draws a keyhole in the middle. Otherwise, there is a disc for an icon. */
   keyhole: boolean;
 }
 

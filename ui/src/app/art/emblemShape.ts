@@ -60,7 +60,7 @@ const LEFT_TRACES: readonly Polyline[] = [
   ],
 ];
 
-/** Each runs outwards from the shield. Their order sets the phase of their pulses. */
+/** The lines of the circuit, from the shield outwards. Their order determines when each one pulses. */
 export const emblemCircuitTraces: readonly Polyline[] = [
   [
     [0.5, 0.215],

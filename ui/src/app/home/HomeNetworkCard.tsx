@@ -31,11 +31,11 @@ const SECURITY_CHIPS = {
   unknown: null,
 } as const;
 
-/** The network, and whether the VPN protects what goes through it. */
-export function HomeNetworkCard({ center }: { center: SecurityCheckState }) {
+/** The network connection of this computer, and the state of the VPN. */
+export function HomeNetworkCard({ checkState }: { checkState: SecurityCheckState }) {
   const { t } = useTranslation();
   const { selectPage } = useRoot();
-  const { link, security } = homeNetworkLink(useOnline(), center);
+  const { link, security } = homeNetworkLink(useOnline(), checkState);
   const chip = link === 'wifi' && SECURITY_CHIPS[security];
   const vpn = useVpnState();
   return (

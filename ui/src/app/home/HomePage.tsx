@@ -10,11 +10,11 @@ import { HomeQuickTools } from './HomeQuickTools.tsx';
 import { HomeScoreCard } from './HomeScoreCard.tsx';
 import './home.css';
 
-/** How this computer is doing, and the ways on from here. */
+/** An overview of the security, the network and the tools, with links to their pages. */
 export default function HomePage() {
   const { t } = useTranslation();
   const { securityCheck, selectPage, openTool } = useRoot();
-  const center = useStore(securityCheck);
+  const checkState = useStore(securityCheck);
   const statuses = useToolStatuses();
   useEffect(() => securityCheck.attachPage(), [securityCheck]);
 
@@ -27,9 +27,13 @@ export default function HomePage() {
       <UiColumns
         leading={
           <>
-            <HomeScoreCard center={center} onOpen={() => selectPage('security')} onRun={run} />
-            <HomeNetworkCard center={center} />
-            <HomeProtectionCard center={center} statuses={statuses} onOpen={() => openTool('protection-rules')} />
+            <HomeScoreCard checkState={checkState} onOpen={() => selectPage('security')} onRun={run} />
+            <HomeNetworkCard checkState={checkState} />
+            <HomeProtectionCard
+              checkState={checkState}
+              statuses={statuses}
+              onOpen={() => openTool('protection-rules')}
+            />
           </>
         }
         trailing={

@@ -8,17 +8,17 @@ import { read, type ToolStatuses } from '../tools/toolStatus.ts';
 import { protectionDetail } from './protectionDetail.ts';
 
 interface HomeProtectionCardProps {
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   statuses: ToolStatuses;
   onOpen: () => void;
 }
 
-/** Whether this computer is protected, and what came of it. */
-export function HomeProtectionCard({ center, statuses, onOpen }: HomeProtectionCardProps) {
+/** Whether real-time protection is on, and what it has found. */
+export function HomeProtectionCard({ checkState, statuses, onOpen }: HomeProtectionCardProps) {
   const { t, i18n } = useTranslation();
   const rules = read(statuses['protection-rules']);
   const isOn = rules?.enrolled && rules.on;
-  const { lastRun } = center.malware;
+  const { lastRun } = checkState.malware;
   const toReview = lastRun?.known ? lastRun.findingsCount : 0;
   return (
     <button type="button" className="home-row home-row--card q-card" onClick={onOpen}>

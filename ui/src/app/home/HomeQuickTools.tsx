@@ -36,7 +36,7 @@ export function HomeQuickTools({ statuses }: { statuses: ToolStatuses }) {
 
 const LINE_TONES = { accent: 'green', warn: 'amber', '': 'soft' } as const;
 
-/** A locked tool opens too: it says there what it needs. */
+/** A locked tool can be opened too. It then shows what it needs. */
 function QuickTool({ tool, situation }: { tool: ToolRegistryEntry; situation: ToolSituation }) {
   const { t } = useTranslation();
   const { openTool } = useRoot();

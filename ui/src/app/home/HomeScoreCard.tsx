@@ -12,19 +12,19 @@ import { SecurityRunButton } from '../security/RunButton.tsx';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 import { scoreCounts, scoreGrade, securityScore } from '../security/securityScore.ts';
 
-/** The first score waits until the launch animation is out of the way. */
+/** The first score appears later if the launch animation is shown. */
 let startsWithLaunch = introStore.getState().launching;
 
 interface HomeScoreCardProps {
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   onOpen: () => void;
   onRun: () => void;
 }
 
-/** The last security check in short. */
-export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
+/** A summary of the last security check. */
+export function HomeScoreCard({ checkState, onOpen, onRun }: HomeScoreCardProps) {
   const { t, i18n } = useTranslation();
-  const { report, progress, loaded } = center;
+  const { report, progress, loaded } = checkState;
   const score = report ? securityScore(report.results) : 0;
   const shown = useShownScore(report?.checkedAt ?? '', score);
   const { passed, scoredCount, warnings } = scoreCounts(report?.results ?? []);
@@ -57,8 +57,8 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
         )}
         {!report && loaded && <h2 className="home-score__invitation">{t('home.score.firstRunTitle')}</h2>}
         <SecurityRunButton
-          center={center}
-          words={{
+          checkState={checkState}
+          labels={{
             first: t('home.score.runFirst'),
             again: t('home.score.runAgain'),
             running: t('home.score.running'),
@@ -83,7 +83,7 @@ export function HomeScoreCard({ center, onOpen, onRun }: HomeScoreCardProps) {
   }
 }
 
-/** Counts up to the score of each report that comes, and glides to one that changes. */
+/** Counts up from 0 for each new report. If the score of a report changes, it moves from the old to the new value. */
 function useShownScore(checkedAt: string, score: number): number {
   const number = useAnimatedNumber();
   const shownReport = useRef('');
@@ -99,7 +99,7 @@ function useShownScore(checkedAt: string, score: number): number {
     number.animateTo(score, { duration: 1600, delay: startsWithLaunch ? 1100 : 300, easing: easeOut });
     startsWithLaunch = false;
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the number follows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animation starts when these change
   useEffect(() => follow(), [checkedAt, score]);
   return number.value;
 }

@@ -25,12 +25,12 @@ test.each<[object, status: string | undefined, shown: string]>([
   [{}, 'passed', 'wifi secured'],
   [{}, 'warning', 'wifi unknown'],
   [{}, 'info', 'other'],
-])('a Wi-Fi check that tells %j (%s) stands for %s', (detail, status, shown) => {
+])('a Wi-Fi check with the details %j and the status %s means %s', (detail, status, shown) => {
   const { link, security } = homeNetworkLink(true, { progress: null, report: checked(1, wifi(detail, status)) }, now);
   expect(link === 'wifi' ? `${link} ${security}` : link).toBe(shown);
 });
 
-test('the network is judged by what was seen of it lately', () => {
+test('the network is taken from the running check or a recent report', () => {
   const report = checked(31, wifi({ key: 'wifiOpen' }));
   const progress = { finished: [wifi({ key: 'wifiSecured' })], current: null };
   expect(homeNetworkLink(true, { progress: null, report }, now).link).toBe('other');
@@ -53,6 +53,6 @@ test.each<[ToolStatuses, string]>([
     '3 threats stopped since Mar 1, 2025',
   ],
   [{ 'protection-rules': on }, '\u00a0'],
-])('protection with %j', (statuses, detail) => {
+])('the text of the protection card for %j', (statuses, detail) => {
   expect(protectionDetail(i18next.t, 'en', statuses)).toBe(detail);
 });

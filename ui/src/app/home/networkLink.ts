@@ -1,4 +1,4 @@
-/** How this computer is connected, as far as the security check has seen it. */
+/** How this computer is connected, according to the security check. */
 import { parseDateValue } from '../security/report.ts';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 
@@ -8,7 +8,7 @@ export interface NetworkLink {
   security: 'secured' | 'open' | 'weak' | 'unknown';
 }
 
-/** Whoever carries a computer around is elsewhere by then. */
+/** After this time, the computer may be in another network. */
 const WIFI_RESULT_MAX_AGE_MS = 1_800_000;
 
 const WIFI_SECURITY = new Map<unknown, NetworkLink['security']>([

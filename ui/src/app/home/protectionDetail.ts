@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import { counted, formatDate } from '../security/formats.ts';
 import { hasFailed, read, type ToolStatuses } from '../tools/toolStatus.ts';
 
-/** The line under the protection's name. It says that all is quiet only when that is known. */
+/** The text below the title of the protection card. */
 export function protectionDetail(t: TFunction, language: string, statuses: ToolStatuses): string {
   const rules = read(statuses['protection-rules']);
   const stats = read(statuses['protection-stats']);
@@ -13,6 +13,6 @@ export function protectionDetail(t: TFunction, language: string, statuses: ToolS
   if (hasFailed(statuses['protection-rules']) || hasFailed(statuses['protection-stats'])) {
     return t('tools.status.unavailable');
   }
-  // The answers are on their way, and the line keeps its place.
+  // Reserves the line until both answers have arrived.
   return rules && stats ? t('home.protection.nothing') : '\u00a0';
 }

@@ -7,5 +7,5 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/** False only when the desktop is sure that there is no network. */
+/** False only if the system reports that there is no network. */
 export const useOnline = (): boolean => useSyncExternalStore(subscribe, () => navigator.onLine !== false);

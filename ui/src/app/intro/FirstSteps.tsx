@@ -8,7 +8,7 @@ interface FirstStepsProps {
   notice: PresenceState;
 }
 
-/** The introduction, and the privacy notice that lies ready below it. */
+/** The introduction, with the privacy notice below it. */
 export const FirstSteps = ({ introduction, notice }: FirstStepsProps) => (
   <>
     {notice !== 'gone' && (

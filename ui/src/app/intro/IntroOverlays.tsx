@@ -9,14 +9,14 @@ import { useRoot } from '../useRoot.ts';
 import { introStore, useIntroState } from './introStore.ts';
 import { LaunchAnimation } from './LaunchAnimation.tsx';
 
-// Most starts show none of these.
+// Loaded on demand, since most starts show neither.
 const FirstSteps = lazy(async () => ({ default: (await import('./FirstSteps.tsx')).FirstSteps }));
 const PageTip = lazy(async () => ({ default: (await import('./PageTip.tsx')).PageTip }));
 
 export function IntroOverlays() {
   const { shownPage, network } = useRoot();
   const activePage = useStore(shownPage);
-  // Whoever is asked for a code has no time for a tip.
+  // Tips wait while the user is asked for an MFA code.
   const holdTips = useStore(network, ({ isAwaitingMfa }) => isAwaitingMfa);
   const state = useIntroState();
   const notice = usePresence(state.showsPrivacyNotice);
@@ -39,7 +39,7 @@ function TipLayer({ wantedPage }: { wantedPage: NavPage | null }) {
   const dialogOpen = useOverlayModalOpen(wantedPage !== null);
   const shownPage = dialogOpen ? null : wantedPage;
   const presence = usePresence(shownPage !== null);
-  // A tip that fades out keeps its words.
+  // Keeps the text of a tip while it fades out.
   const [lastPage, setLastPage] = useState(shownPage);
   if (shownPage && shownPage !== lastPage) setLastPage(shownPage);
   if (!lastPage || presence === 'gone') return null;

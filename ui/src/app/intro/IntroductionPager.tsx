@@ -2,8 +2,7 @@ import { type PointerEvent, useEffect, useId, useRef, useState, type WheelEvent 
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { useAppFeatures } from '../features.ts';
-import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
-import { useDialogEnterKey, useKeyDown } from '../kit/dialog/keys.ts';
+import { useKeyDown } from '../kit/dialog/keys.ts';
 import { isModalOverlayOpen } from '../kit/dialog/overlays.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { classNames } from '../kit/tones.ts';
@@ -21,6 +20,7 @@ import {
   WHEEL_GESTURE_IDLE_MS,
 } from './introPager.ts';
 import { INTRO_PAGES } from './introTexts.ts';
+import { useIntroLayer } from './useIntroLayer.ts';
 import './intro.css';
 
 const PAGE_TURN_MS = 300;
@@ -35,8 +35,6 @@ export function IntroductionPager({ presence = 'shown', onFinish }: Introduction
   const { t, i18n } = useTranslation();
   const { requiresAccount } = useAppFeatures();
   const [state, setState] = useState(FIRST_PAGE);
-  const layer = useRef<HTMLDivElement>(null);
-  const mainButton = useRef<HTMLButtonElement>(null);
   const headingId = useId();
   const active = presence !== 'leaving';
   const { page, leaving, direction, turn } = state;
@@ -50,8 +48,7 @@ export function IntroductionPager({ presence = 'shown', onFinish }: Introduction
   };
 
   useExpiry(leaving, PAGE_TURN_MS, () => setState((now) => ({ ...now, leaving: null })));
-  useDialogFocusTrap(layer, active, mainButton);
-  useDialogEnterKey(layer, active, advance);
+  const { layer, mainButton } = useIntroLayer(active, advance);
   useArrowKeys(active, step);
   const swipe = useSwipe(active, step);
 
@@ -124,7 +121,7 @@ function useArrowKeys(active: boolean, step: (towards: Direction) => void) {
   });
 }
 
-/** Turns a page for each sideways gesture of the touchpad and each drag of the pointer. */
+/** Turns a page for each horizontal gesture on the touchpad and each horizontal drag. */
 function useSwipe(active: boolean, step: (towards: Direction) => void) {
   const gesture = useRef(NO_GESTURE);
   const idle = useRef<ReturnType<typeof setTimeout>>(undefined);

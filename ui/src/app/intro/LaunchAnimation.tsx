@@ -3,23 +3,23 @@ import { prefersReducedMotion } from '../kit/media.ts';
 import { LaunchLogo } from './LaunchLogo.tsx';
 import './launch.css';
 
-/** When each phase begins, and last of all the end. */
+/** The phases of the animation, and the times at which they start. */
 const PHASES = [
   [1, 120],
   [2, 400],
   ['end', 1000],
 ] as const;
-const CALM_PHASES = [
+const REDUCED_MOTION_PHASES = [
   [2, 150],
   ['end', 500],
 ] as const;
 
-/** The client's mark opens onto the app, once in every start. */
+/** The client's logo, which is shown once at every start and then reveals the page. */
 export function LaunchAnimation({ onFinished }: { onFinished: () => void }) {
   const [phase, setPhase] = useState(0);
   const finish = useEffectEvent(onFinished);
   useEffect(() => {
-    const timers = (prefersReducedMotion() ? CALM_PHASES : PHASES).map(([next, time]) =>
+    const timers = (prefersReducedMotion() ? REDUCED_MOTION_PHASES : PHASES).map(([next, time]) =>
       setTimeout(() => (next === 'end' ? finish() : setPhase(next)), time),
     );
     return () => timers.forEach(clearTimeout);

@@ -1,4 +1,4 @@
-/** The client's mark, an orbit kept safe by a shield. */
+/** The client's logo: an orbit inside a shield. */
 export const LaunchLogo = () => (
   <svg
     className="intro-launch__logo"

@@ -1,12 +1,11 @@
-import { useId, useRef } from 'react';
+import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
-import { useDialogEnterKey } from '../kit/dialog/keys.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import type { NavPage } from '../routes.ts';
 import { PAGE_TIPS } from './introTexts.ts';
+import { useIntroLayer } from './useIntroLayer.ts';
 import './intro.css';
 
 interface PageTipProps {
@@ -17,12 +16,8 @@ interface PageTipProps {
 
 export function PageTip({ page, presence = 'shown', onDismiss }: PageTipProps) {
   const { t } = useTranslation();
-  const layer = useRef<HTMLDivElement>(null);
-  const mainButton = useRef<HTMLButtonElement>(null);
   const id = useId();
-  const active = presence !== 'leaving';
-  useDialogFocusTrap(layer, active, mainButton);
-  useDialogEnterKey(layer, active, onDismiss);
+  const { layer, mainButton } = useIntroLayer(presence !== 'leaving', onDismiss);
   const { icon, title, text } = PAGE_TIPS[page];
   return (
     <div

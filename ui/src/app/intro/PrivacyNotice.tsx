@@ -3,18 +3,18 @@ import { useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CircuitShieldEmblem } from '../art/CircuitShieldEmblem.tsx';
 import { openExternalLink } from '../externalLinks.ts';
-import { useDialogFocusTrap } from '../kit/dialog/focus.ts';
-import { useDialogEnterKey, useKeyDown } from '../kit/dialog/keys.ts';
+import { useKeyDown } from '../kit/dialog/keys.ts';
 import type { PresenceState } from '../kit/dialog/presence.ts';
 import { ComputerIcon, ExternalIcon, type IconComponent, NetworkIcon } from '../kit/icons.ts';
 import { UiTextLink } from '../kit/page/Controls.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { headlineSeparator, LEGAL_LINKS, PRIVACY_CORVANE_POINTS, PRIVACY_DEVICE_POINTS } from './introTexts.ts';
+import { useIntroLayer } from './useIntroLayer.ts';
 import './intro.css';
 import './points.css';
 
-/** How far a key scrolls, in parts of what is seen at a time. */
+/** How far each key scrolls, as a fraction of the visible height. */
 const SCROLL_KEYS: Partial<Record<string, number>> = {
   ArrowDown: 0.15,
   ArrowUp: -0.15,
@@ -32,14 +32,11 @@ interface PrivacyNoticeProps {
 
 export function PrivacyNotice({ presence = 'shown', active = true, onClose }: PrivacyNoticeProps) {
   const { t, i18n } = useTranslation();
-  const layer = useRef<HTMLDivElement>(null);
-  const mainButton = useRef<HTMLButtonElement>(null);
   const headingId = useId();
   const listening = active && presence !== 'leaving';
-  useDialogFocusTrap(layer, listening, mainButton);
-  useDialogEnterKey(layer, listening, onClose);
+  const { layer, mainButton } = useIntroLayer(listening, onClose);
 
-  // The focus stays on the buttons, which do not scroll. In a wide window only the panels do.
+  // The focus stays on the buttons, so the keys have to scroll the text. In wide windows, only the panels scroll.
   const body = useRef<HTMLDivElement>(null);
   const panels = useRef<HTMLDivElement>(null);
   useKeyDown(listening, ({ key }) => {

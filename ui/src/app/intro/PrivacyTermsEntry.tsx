@@ -8,7 +8,7 @@ import './privacyTerms.css';
 
 const PrivacyTermsSheet = lazy(async () => ({ default: (await import('./PrivacyTermsSheet.tsx')).PrivacyTermsSheet }));
 
-/** Opens the privacy and terms sheet, in the look of the place where it stands. */
+/** Opens the privacy and terms sheet. The style matches the place where the button is shown. */
 export function PrivacyTermsEntry({ style = 'footnote' }: { style?: 'footnote' | 'row' | 'settingsRow' }) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);

@@ -16,7 +16,7 @@ const POINTS = [
   'settings.privacyTerms.points.updates',
 ] as const;
 
-/** Without scrolling to it: the sheet is read from its top. */
+/** Does not scroll to the button, because the sheet is read from the top. */
 const takeFocus = (button: HTMLElement | null) => button?.focus({ preventScroll: true });
 
 export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {

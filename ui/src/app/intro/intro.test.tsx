@@ -14,7 +14,7 @@ afterEach(() => {
 });
 const start = () => createIntroStore(createIntroPersistence());
 
-test('a first start shows everything in turn, the next one only the launch, a reload nothing', () => {
+test('the first start shows all steps, the next start only the launch animation, and a reload nothing', () => {
   const store = start();
   expect(store.getState()).toEqual({
     launching: true,
@@ -35,7 +35,7 @@ test('a first start shows everything in turn, the next one only the launch, a re
   expect(start().getState()).toMatchObject({ launching: true, showsIntroduction: false, showsPrivacyNotice: false });
 });
 
-test('an introduction that is watched again brings no second privacy notice', () => {
+test('replaying the introduction does not show the privacy notice again', () => {
   const store = start();
   store.completeIntroduction();
   store.closePrivacyNotice();
@@ -44,7 +44,7 @@ test('an introduction that is watched again brings no second privacy notice', ()
   expect(store.getState().showsPrivacyNotice).toBe(false);
 });
 
-test('dismissed tips are kept sorted and once, and nonsense in the storage reads as none', () => {
+test('dismissed tips are stored sorted and without duplicates; invalid data is ignored', () => {
   const store = start();
   for (const page of ['network', 'home', 'network']) store.dismissTip(page);
   expect(localStorage.getItem('orvex.tips.dismissed.v1')).toBe('["home","network"]');
@@ -67,7 +67,7 @@ test('one gesture turns one page', () => {
   >(['forward', 'back', null, null]);
 });
 
-test('no more than two pages are ever on the way', () => {
+test('at most two pages are shown while pages are turned quickly', () => {
   const quick = turnTo(turnTo(FIRST_PAGE, 1, 3), 2, 3);
   expect(quick).toEqual({ page: 2, leaving: { page: 1, turn: 1 }, direction: 'forward', turn: 2 });
   expect(turnTo(quick, 3, 3)).toBe(quick);
@@ -76,7 +76,7 @@ test('no more than two pages are ever on the way', () => {
 test.each([
   ['ltr', 'ArrowRight', 'ArrowLeft'],
   ['rtl', 'ArrowLeft', 'ArrowRight'],
-])('in a %s window %s turns on, and only the button finishes', (dir, on, back) => {
+])('in a %s window, %s shows the next page, and only the button closes the introduction', (dir, on, back) => {
   document.documentElement.dir = dir;
   const onFinish = vi.fn();
   render(<IntroductionPager onFinish={onFinish} />);

@@ -1,13 +1,13 @@
-/** How the introduction turns its pages: from what the user does to which page shows. */
+/** Decides which page of the introduction is shown, depending on the user's gestures. */
 
 export type Direction = 'forward' | 'back';
 
 interface PagerState {
   page: number;
-  /** The page on its way out, with how it had come in. */
+  /** The previous page while it slides out, with the `turn` in which it was opened. */
   leaving: { page: number; turn: number } | null;
   direction: Direction;
-  /** Counts the turns. */
+  /** The number of pages that have been turned so far. */
   turn: number;
 }
 
@@ -24,10 +24,10 @@ export function turnTo(state: PagerState, page: number, pageCount: number): Page
 }
 
 const SWIPE_THRESHOLD_PX = 48;
-/** Stillness that ends a gesture on the touchpad, which goes on sending events long after the fingers left. */
+/** A touchpad gesture ends after this time without events. They continue after the fingers have left the touchpad. */
 export const WHEEL_GESTURE_IDLE_MS = 220;
 
-/** The travel of one gesture; it turns one page, however far it goes on. */
+/** The distance of a touchpad gesture. Each gesture turns at most one page. */
 interface WheelGesture {
   travel: number;
   fired: boolean;
@@ -43,7 +43,7 @@ export function followWheel(gesture: WheelGesture, move: WheelMove, pageWidth: n
   return { travel, fired: Math.abs(travel) >= SWIPE_THRESHOLD_PX };
 }
 
-/** Where a drag of the pointer leads, once it is long and level enough. */
+/** The direction in which a drag turns the page; null while it is too short or too steep. */
 export function dragDirection(x: number, y: number): Direction | null {
   if (Math.abs(x) < SWIPE_THRESHOLD_PX || Math.abs(x) <= Math.abs(y)) return null;
   return x < 0 ? 'forward' : 'back';

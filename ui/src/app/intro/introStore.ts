@@ -1,4 +1,4 @@
-/** What the user has seen of the client's first steps. */
+/** Remembers what the user has seen of the launch animation, the introduction, the privacy notice and the tips. */
 import { isNavPage } from '../routes.ts';
 import { type KeyValueStorage, localStore, readJson, sessionStore } from '../storage.ts';
 import { createStore, type Readable, useStore } from '../store.ts';
@@ -14,7 +14,7 @@ export interface IntroState {
 export interface IntroPersistence {
   introCompleted: boolean;
   privacyNoticeSeen: boolean;
-  /** Since the client was started; a reloaded page doesn't play it again. */
+  /** Stored until the client ends, so that a reloaded page does not repeat the animation. */
   launchPlayed: boolean;
   dismissedTips: readonly string[];
 }
@@ -45,7 +45,7 @@ const onlyTexts = (value: unknown): string[] =>
 const sorted = (pages: readonly string[]): string[] => [...new Set(pages)].sort();
 
 export interface IntroStore extends Readable<IntroState> {
-  /** Something lies over the pages. */
+  /** Whether the animation, the introduction or the notice covers the pages. */
   isCovering(state?: IntroState): boolean;
   finishLaunch(): void;
   completeIntroduction(): void;

@@ -19,7 +19,7 @@ export function introPageTexts({ key }: IntroPageEntry, requiresAccount: boolean
   };
 }
 
-/** Between the two halves of a headline; Chinese writes none. */
+/** The space between the two parts of a headline. Chinese has none. */
 export const headlineSeparator = (language: string): string => (/^zh/i.test(language) ? '' : ' ');
 
 export const PAGE_TIPS: Record<NavPage, { icon: IconComponent; title: TextKey; text: TextKey }> = {

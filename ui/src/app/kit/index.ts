@@ -16,7 +16,7 @@
  * A passing word: toastStore.show. What a page itself shows for a while: useExpiry.
  * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
  *
- * The emblem and the wordmark lie in `../art/`, with `useMovingCanvas` for any picture that moves.
+ * The emblem and the wordmark lie in `../art/`, with `useAnimatedCanvas` for any picture that moves.
  *
  * Icons come from `icons.ts`, as components; arrows and chevrons turn with the writing direction by themselves.
  * Tones are names; an unknown one shows as cyan. Green means well, cyan can be pressed or is chosen.

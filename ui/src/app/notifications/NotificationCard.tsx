@@ -10,7 +10,7 @@ import './notifications.css';
 
 interface NotificationCardProps {
   notification: NotificationItem;
-  /** A row of the list, or the card that shows an arrival and is only put away. */
+  /** `list` is a row of the page. `toast` is the preview of a new notification, which can be closed but not deleted. */
   variant?: 'list' | 'toast';
   expanded?: boolean;
   now?: number;
@@ -18,7 +18,7 @@ interface NotificationCardProps {
   onDelete: (id: number) => void;
 }
 
-/** The press that ends a selection of the message is no press on the card. */
+/** A click that ends a text selection must not open the card. */
 const hasSelectedText = () => window.getSelection()?.isCollapsed === false;
 
 export function NotificationCard(props: NotificationCardProps) {
@@ -42,7 +42,7 @@ export function NotificationCard(props: NotificationCardProps) {
         expanded && 'ox-notification--open',
         toneClass(tone),
       )}
-      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the same
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: as above
       role="button"
       tabIndex={0}
       aria-expanded={isList ? expanded : undefined}

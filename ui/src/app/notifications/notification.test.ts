@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { countNotifications, normalizeNotification, notificationKeys } from './notification.ts';
 import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
 
-test('a notification is read from a record, from JSON and from what Python prints', () => {
+test('a notification can be an object, JSON or text printed by Python', () => {
   const item = { id: 7, notification_type: 'warning', message: "Ana's laptop", date: '2025-03-01 09:30' };
   expect(normalizeNotification({ ...item, notification_type: 'Warning', message: " Ana's laptop " })).toEqual(item);
   expect(normalizeNotification(JSON.stringify(item))).toEqual(item);
@@ -15,7 +15,7 @@ test('a notification is read from a record, from JSON and from what Python print
   ]);
 });
 
-test('a kind that nobody knows counts as an error', () => {
+test('an unknown kind counts as an error', () => {
   const items = [{}, { notification_type: ' WARNING ' }, { notification_type: 'alert' }, { notification_type: 'info' }];
   expect(countNotifications(items.map(normalizeNotification).filter((item) => item !== null))).toEqual({
     total: 4,
@@ -24,21 +24,21 @@ test('a kind that nobody knows counts as an error', () => {
   });
 });
 
-test('notifications that are alike have keys of their own, and keep them when another comes in', () => {
+test('identical notifications have different keys, which do not change when another one arrives', () => {
   const alike = { id: 0, notification_type: 'error', message: 'Gateway is down', date: '2025-03-01 09:30' };
   const keys = notificationKeys([alike, alike]);
   expect(new Set(keys).size).toBe(2);
   expect(notificationKeys([alike, alike, alike]).slice(1)).toEqual(keys);
 });
 
-test('a day that no calendar has is shown as it was written', () => {
+test('a time that cannot be parsed is shown as it was sent', () => {
   expect(formatNotificationStamp('2024-02-30 10:00')).toBe('10:00 · 30/02/2024');
   expect(formatNotificationStamp(' soon ')).toBe('soon');
   expect(formatNotificationStamp('')).toBe('--:--:-- · --/--/----');
   expect(formatNotificationStamp('2024-02-29T10:00')).toContain('Feb 29, 2024');
 });
 
-const came = '2025-03-01 09:30:00';
+const arrival = '2025-03-01 09:30:00';
 const SECOND = 1000;
 const DAY = 86_400_000;
 test.each([
@@ -49,6 +49,6 @@ test.each([
   [DAY, 'yesterday'],
   [7 * DAY, '7 days ago'],
   [7 * DAY + 1, 'Mar 1, 2025'],
-])('%i ms later it came "%s"', (elapsed, age) => {
-  expect(formatNotificationAge(came, 'en', new Date(2025, 2, 1, 9, 30).getTime() + elapsed)).toBe(age);
+])('after %i ms, the age is "%s"', (elapsed, age) => {
+  expect(formatNotificationAge(arrival, 'en', new Date(2025, 2, 1, 9, 30).getTime() + elapsed)).toBe(age);
 });

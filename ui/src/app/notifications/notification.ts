@@ -1,4 +1,4 @@
-/** One notification of the backend, and what can be said of it without asking anybody. */
+/** Reads, identifies and counts the notifications of the backend. */
 import { parsePipePayload } from '../../../../contract/index.ts';
 import { ErrorIcon, type IconComponent, NotificationsIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
 import type { Tone } from '../kit/tones.ts';
@@ -7,7 +7,7 @@ import { asRecord } from '../requests.ts';
 
 export interface NotificationItem {
   id: number;
-  /** As the backend words it, in lower case; `notificationKind` sorts it. */
+  /** As sent by the backend, in lower case; `notificationKind` turns it into one of the known kinds. */
   notification_type: string;
   message: string;
   /** Local time, as "2025-03-01 09:30:00". */
@@ -23,7 +23,7 @@ export const NOTIFICATION_KINDS: Record<NotificationKind, { Icon: IconComponent;
   info: { Icon: NotificationsIcon, tone: 'cyan' },
 };
 
-/** Takes a record, or a text that holds one as JSON or as Python prints it; null for anything else. */
+/** Accepts an object, or a text that contains one as JSON or as printed by Python. Null for anything else. */
 export function normalizeNotification(raw: unknown): NotificationItem | null {
   const entry = asRecord(typeof raw === 'string' ? parsePipePayload(raw) : raw);
   if (!entry) return null;
@@ -35,13 +35,13 @@ export function normalizeNotification(raw: unknown): NotificationItem | null {
   };
 }
 
-/** What tells one notification from another: the backend may use an id again. */
+/** Identifies a notification. Its id is not enough, because the backend may use an id again. */
 export const notificationSignature = ({ id, date, message }: NotificationItem): string => `${id}:${date}:${message}`;
 
-/** A key for each card of a list: without ids, two that came in the same minute may be alike. */
+/** A unique key for each notification of a list. Signatures are not unique if the backend sends no ids. */
 export function notificationKeys(items: readonly NotificationItem[]): string[] {
   const signatures = items.map(notificationSignature);
-  // Counted from the oldest, so that an arrival changes no other's key.
+  // Counted from the oldest, so that a new notification does not change the other keys.
   return signatures.map((signature, at) => {
     const older = signatures.slice(at + 1).filter((other) => other === signature).length;
     return older > 0 ? `${signature}#${older}` : signature;

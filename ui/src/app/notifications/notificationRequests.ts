@@ -7,11 +7,11 @@ export const NOTIFICATIONS_PAGE_SIZE = 10;
 interface NotificationsAnswer {
   /** Newest first. */
   notifications: NotificationItem[];
-  /** The backend holds more than were asked for. */
+  /** The backend has more notifications than were requested. */
   loadMore: boolean;
 }
 
-/** A number of notifications to ask for; 0 when none was meant. */
+/** The number of notifications to request; 0 if `count` is not a valid number. */
 export const notificationCount = (count: unknown): number => {
   const number = Number(count);
   return number && Number.isFinite(number) ? Math.max(1, Math.floor(number)) : 0;

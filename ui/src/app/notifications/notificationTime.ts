@@ -1,4 +1,4 @@
-/** When a notification came, in the words of the interface language. */
+/** Formats the time of a notification in the interface language. */
 
 export const NOTIFICATION_STAMP_PATTERN = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?$/;
 
@@ -6,7 +6,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Null for a text of another form, and for a day that no calendar has. */
+/** Null if the text has another format, or if the date does not exist. */
 export function parseNotificationStamp(text: string): Date | null {
   const parts = NOTIFICATION_STAMP_PATTERN.exec(text.trim())?.slice(1);
   if (!parts) return null;
@@ -25,7 +25,7 @@ export function splitNotificationStamp(text: string): { time: string; date: stri
   return { time, date: year && month && dayOfMonth ? `${dayOfMonth}/${month}/${year}` : day };
 }
 
-/** For a stamp that cannot be read as a date: what it says, time first. */
+/** Shows a time that cannot be parsed as it was sent, but with the time before the date. */
 export function fallbackNotificationStamp(text: string): string {
   const { time, date } = splitNotificationStamp(text);
   return date ? `${time} · ${date}` : time;
@@ -37,7 +37,7 @@ export function formatNotificationStamp(text: string, language = 'en'): string {
   return date.toLocaleString(language, { dateStyle: 'medium', timeStyle: 'medium' });
 }
 
-/** How long ago it came; after a week, the day. */
+/** How long ago the notification arrived; after a week, the date. */
 export function formatNotificationAge(text: string, language = 'en', now: Date | number = Date.now()): string {
   const date = parseNotificationStamp(text);
   if (!date) return fallbackNotificationStamp(text);

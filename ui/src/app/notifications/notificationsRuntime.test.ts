@@ -14,7 +14,7 @@ let fake: FakeBridge;
 let controller: NotificationsController;
 let page: Store<string>;
 let shouldHide: NotificationFilter;
-/** What the backend holds, oldest first. */
+/** The notifications in the backend, oldest first. */
 let held: { id: number; message: string }[];
 
 const settled = () => new Promise((done) => setTimeout(done));
@@ -30,7 +30,7 @@ const listed = ({ json }: { json?: unknown }) => {
   const { value } = json as { value: number };
   return { notifications: held.slice(-value), load_more: held.length > value ? 'True' : 'False' };
 };
-/** The next answer is what the backend holds now, but comes only when the function is called. */
+/** Delays the next answer until the returned function is called, without updating it. */
 function holdNextAnswer(): () => void {
   let answer = () => {};
   const called = new Promise<void>((done) => {
@@ -59,7 +59,7 @@ beforeEach(async () => {
   controller = createNotificationsRuntime(page, (item) => shouldHide(item));
 });
 
-test('only what comes after the first load is news, and only elsewhere', async () => {
+test('notifications are new if they arrive after the first load, and unread if another page is shown', async () => {
   controller.start();
   await settled();
   expect([shownIds(), state().hasUnreadBadge, state().latestIncomingEventKey]).toEqual([[2, 1], false, 0]);
@@ -77,7 +77,7 @@ test('only what comes after the first load is news, and only elsewhere', async (
   await settled();
   expect(state()).toMatchObject({ hasUnreadBadge: false, latestIncomingEventKey: 2 });
 
-  // The one before the deleted one is no news.
+  // Deleting the newest notification does not make the previous one new.
   add(5);
   held.pop();
   await controller.deleteNotification(4);
@@ -85,7 +85,7 @@ test('only what comes after the first load is news, and only elsewhere', async (
   expect([shownIds(), state().latestIncomingEventKey]).toEqual([[3, 2, 1], 2]);
 });
 
-test('what changes during a load causes one more load, and is not missed', async () => {
+test('changes during a load cause one more load', async () => {
   const answer = holdNextAnswer();
   controller.start();
   await settled();
@@ -100,7 +100,7 @@ test('what changes during a load causes one more load, and is not missed', async
   expect([shownIds(), state().latestIncomingNotification?.id, state().loading]).toEqual([[4, 3, 2], 4, false]);
 });
 
-test('a hidden notification stays hidden when its reason has passed', async () => {
+test('a hidden notification stays hidden when the reason has passed', async () => {
   controller.start();
   await settled();
   shouldHide = ({ message }) => message.startsWith('Wrong');
@@ -111,7 +111,7 @@ test('a hidden notification stays hidden when its reason has passed', async () =
   expect([shownIds(), state().latestIncomingEventKey, state().hasUnreadBadge]).toEqual([[2, 1], 0, false]);
 });
 
-test('a load looks past hidden notifications, but not for ever', async () => {
+test('a load replaces hidden notifications by older ones, up to a limit', async () => {
   held = Array.from({ length: 130 }, (_, index) => ({ id: index, message: index > 20 ? 'Hidden' : 'Shown' }));
   shouldHide = ({ message }) => message === 'Hidden';
   controller.start();
@@ -119,12 +119,12 @@ test('a load looks past hidden notifications, but not for ever', async () => {
   expect(loads()).toEqual([10, 20, 30, 40, 50, 60, 70, 80, 90, 100].map((value) => ({ value })));
   expect(state()).toMatchObject({ items: [], loadMore: true, limit: 10 });
 
-  // What the user asks for is not capped.
+  // The limit does not apply to what the user requests.
   await controller.refresh(125);
   expect([loads().at(-1), state().items.length]).toEqual([{ value: 125 }, 16]);
 });
 
-test('a failure says why, changes nothing else, and ends when the page is opened again', async () => {
+test('a failure shows its reason and keeps the list; opening the page tries again', async () => {
   controller.start();
   await settled();
   fake.backend('/delete_all_notifications', () => failed(503, { error: 'Not now.' }));

@@ -1,4 +1,4 @@
-/** The main window's notifications: what is shown of them, and what has come in since the user last looked. */
+/** The notifications of the main window: loads and deletes them, and detects new ones. */
 import { t } from 'i18next';
 import { shownError } from '../shownError.ts';
 import { createStore, endAll, type Readable } from '../store.ts';
@@ -11,13 +11,13 @@ import {
   postDeleteNotification,
 } from './notificationRequests.ts';
 
-/** How far a load looks by itself to fill the list past hidden notifications. */
+/** A load that finds hidden notifications requests more, up to this number. */
 export const NOTIFICATIONS_LOOKAHEAD_LIMIT = 100;
 
 interface NotificationsState {
   /** Newest first. */
   items: readonly NotificationItem[];
-  /** How many the last load asked for. */
+  /** The number of notifications that the last load requested. */
   limit: number;
   loadMore: boolean;
   loading: boolean;
@@ -25,12 +25,12 @@ interface NotificationsState {
   /** The list has changed while the user was on another page. */
   hasUnreadBadge: boolean;
   latestIncomingNotification: NotificationItem | null;
-  /** One more for each arrival, so that whoever shows them can tell a new one. */
+  /** Increased for each new notification, so that two identical ones can be told apart. */
   latestIncomingEventKey: number;
 }
 
 export interface NotificationsRuntime extends Readable<NotificationsState> {
-  /** Gives what is shown then; nothing when it failed, which `error` says. */
+  /** Resolves to the notifications that are then shown, or to none if the load fails. */
   refresh(count?: number): Promise<readonly NotificationItem[]>;
   loadMoreNotifications(): void;
   resetNotifications(): void;
@@ -41,11 +41,11 @@ export interface NotificationsRuntime extends Readable<NotificationsState> {
 export type NotificationFilter = (notification: NotificationItem) => boolean;
 
 export interface NotificationsController extends NotificationsRuntime {
-  /** Loads and listens until the function that it returns is called. */
+  /** Loads the notifications, and keeps them up to date until the returned function is called. */
   start(): () => void;
 }
 
-/** A notification that `shouldHide` names when it is first seen never shows. */
+/** Notifications for which `shouldHide` returns true when they are first loaded are never shown. */
 export function createNotificationsRuntime(
   shownPage: Readable<string>,
   shouldHide: NotificationFilter = () => false,
@@ -68,8 +68,8 @@ export function createNotificationsRuntime(
   // ---- Loading ----
   let inFlight: { count: number; result: Promise<readonly NotificationItem[]> } | null = null;
   let running = 0;
-  /** The count of the load that has to follow those under way. */
-  let next: (() => number) | null = null;
+  /** Set if another load has to follow the running ones. Returns how many notifications it requests. */
+  let nextCount: (() => number) | null = null;
 
   function refresh(asked?: number): Promise<readonly NotificationItem[]> {
     if (!enabled) return Promise.resolve([]);
@@ -87,27 +87,27 @@ export function createNotificationsRuntime(
         running -= 1;
         if (inFlight?.result === result) inFlight = null;
         change({ loading: false });
-        if (running > 0 || !next) return;
-        const followingCount = next();
-        next = null;
+        if (running > 0 || !nextCount) return;
+        const followingCount = nextCount();
+        nextCount = null;
         void refresh(followingCount);
       });
     inFlight = { count, result };
     return result;
   }
 
-  /** The backend's list has changed: an answer that is under way may not know it yet. */
+  /** Loads the list after it has changed. If a load is running, its answer may be outdated, so another one follows. */
   function reload(count: () => number): void {
-    if (running > 0) next = count;
+    if (running > 0) nextCount = count;
     else void refresh(count());
   }
 
-  /** Whether it is hidden is settled when it is first seen, or it would turn up later after all. */
-  const verdicts = new Map<string, boolean>();
+  /** Remembers which notifications are hidden: otherwise they would appear when the reason has passed. */
+  const hiddenBySignature = new Map<string, boolean>();
   function isHidden(item: NotificationItem): boolean {
     const signature = notificationSignature(item);
-    const hidden = verdicts.get(signature) ?? shouldHide(item);
-    verdicts.set(signature, hidden);
+    const hidden = hiddenBySignature.get(signature) ?? shouldHide(item);
+    hiddenBySignature.set(signature, hidden);
     return hidden;
   }
 
@@ -124,21 +124,21 @@ export function createNotificationsRuntime(
 
   // ---- What is new ----
   let pushes = 0;
-  /** Pushes that a load begun after them has answered. */
-  let answeredPushes = 0;
+  /** The number of pushes that arrived before the last completed load was started. */
+  let handledPushes = 0;
   let known: Set<string> | null = null;
 
   async function load(count: number): Promise<readonly NotificationItem[]> {
-    const heard = pushes;
+    const pushesBefore = pushes;
     const shown = await fetchVisible(count);
     const before = record.getState();
     change({ ...shown, limit: count });
 
     const [newest] = shown.items;
     const isFirstLoad = known === null;
-    const isArrival = newest && pushes > answeredPushes && !known?.has(notificationSignature(newest));
+    const isArrival = newest && pushes > handledPushes && !known?.has(notificationSignature(newest));
     known = new Set([...(known ?? []), ...shown.items.map(notificationSignature)]);
-    answeredPushes = Math.max(answeredPushes, heard);
+    handledPushes = Math.max(handledPushes, pushesBefore);
 
     if (isFirstLoad) return shown.items;
     if (notificationListSignature(shown.items) !== notificationListSignature(before.items)) {
@@ -173,7 +173,7 @@ export function createNotificationsRuntime(
   function onPageChange() {
     if (!isOnPage()) return;
     change({ hasUnreadBadge: false });
-    // Otherwise the failure would stand there until something new comes in.
+    // Otherwise the error would be shown until the next notification arrives.
     if (record.getState().error) void refresh();
   }
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useDocumentVisible } from '../visibility.ts';
 
-/** The time, moving on once a minute; it stands still while nobody can see the page. */
+/** The current time, updated every minute. Paused while the window is hidden. */
 export function useMinuteClock(): number {
   const [now, setNow] = useState(() => Date.now());
   const visible = useDocumentVisible();

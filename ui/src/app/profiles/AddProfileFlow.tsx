@@ -17,7 +17,7 @@ interface AddProfileFlowProps {
   hasLocalAd: boolean;
 }
 
-/** Four ways to a new profile. */
+/** Selects one of the methods to add a profile, and shows its form. */
 export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFlowProps) {
   const { t } = useTranslation();
   const methods = addProfileMethods.filter(({ id }) => id !== 'local-ad' || hasLocalAd);
@@ -56,7 +56,7 @@ export function AddProfileFlow({ flow, method: asked, hasLocalAd }: AddProfileFl
 
 interface MethodFormProps {
   flow: AddProfileFlowState;
-  /** The error, between the fields and the button. */
+  /** The error message, shown between the fields and the button. */
   children: ReactNode;
 }
 
@@ -118,7 +118,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
           disabled={flow.busy}
           onChange={({ target }) => {
             take(target.files?.[0]);
-            // The same file can be chosen again.
+            // Allows the user to choose the same file again.
             target.value = '';
           }}
         />

@@ -19,8 +19,8 @@ export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificat
   const { t } = useTranslation();
   const { options, selectedKey, method } = view;
   const selected = options.find((option) => option.key === selectedKey);
-  const [looked, setLooked] = useState<CertificateOption | null>(null);
-  const described = looked ?? selected;
+  const [highlighted, setHighlighted] = useState<CertificateOption | null>(null);
+  const described = highlighted ?? selected;
   return (
     <>
       <ProfilesHead title={t('shell.profiles.new.choose')} onBack={() => flow.show({ name: 'add', method })} />
@@ -36,10 +36,10 @@ export function ChooseCertificateFlow({ flow, view, profiles }: ChooseCertificat
                 aria-pressed={isSelected}
                 disabled={isAdded || flow.busy}
                 onClick={() => flow.show({ ...view, selectedKey: option.key })}
-                onPointerEnter={() => setLooked(option)}
-                onPointerLeave={() => setLooked(null)}
-                onFocus={() => setLooked(option)}
-                onBlur={() => setLooked(null)}
+                onPointerEnter={() => setHighlighted(option)}
+                onPointerLeave={() => setHighlighted(null)}
+                onFocus={() => setHighlighted(option)}
+                onBlur={() => setHighlighted(null)}
               >
                 <UiDisc Icon={BadgeIcon} tone={isSelected && !isAdded ? 'cyan' : 'soft'} size={28} />
                 <span className="profile-card__text">

@@ -46,7 +46,7 @@ async function open(rawStatusLabel: TunnelStatus, startupData = startup(), signI
 const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/has_local_ad_login');
 
-test('the profile of a tunnel that cannot be ended stays as it is', async () => {
+test('the profile is not changed if the VPN cannot be disconnected', async () => {
   await open('CONNECTED');
   await press('button', 'Open actions for Home');
   await press('menuitem', 'Select Profile');
@@ -57,7 +57,7 @@ test('the profile of a tunnel that cannot be ended stays as it is', async () => 
   expect(paths()).toEqual(['/disconnect_force']);
 });
 
-test('a profile is selected, and the page reads the choice anew', async () => {
+test('the page reloads its data after a profile was selected', async () => {
   const root = await open('DISCONNECTED');
   await press('button', 'Open actions for Home');
   await press('menuitem', 'Select Profile');
@@ -67,7 +67,7 @@ test('a profile is selected, and the page reads the choice anew', async () => {
   expect(root.startup.refreshStartupData).toHaveBeenCalledOnce();
 });
 
-test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its profile meanwhile', async () => {
+test('a certificate from a sign-in can be registered without changing the profile of a connected VPN', async () => {
   const query = { email: ['ann@acme.example'], company_id: ['c'], license_id: ['l'], commonname: ['Office', 'Lab'] };
   const root = await open('CONNECTED', startup(query));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: /^Office/ }).disabled).toBe(true);
@@ -88,7 +88,7 @@ test('the certificates of a sign-in wait to be chosen; a live tunnel keeps its p
 test.each([
   ['Account is locked', 'Account is locked'],
   ['', 'Unable to start Microsoft AD authentication.'],
-])('a sign-in that failed with "%s" says so where the next one starts', async (reason, shown) => {
+])('the sign-in form shows that the last sign-in failed with "%s"', async (reason, shown) => {
   const root = await open('DISCONNECTED', startup(), reason);
   expect(screen.getByRole('alert').textContent).toBe(shown);
   expect(root.signIn.failure.getState()).toBeNull();
@@ -97,7 +97,7 @@ test.each([
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Log In with AD' }).disabled).toBe(false);
 });
 
-test('a sign-in without certificates says so where the next one starts', async () => {
+test('the sign-in form shows that the last sign-in found no certificates', async () => {
   await open('DISCONNECTED', startup({ email: [''], auth_provider: ['ad'] }));
   expect(screen.getByRole('alert').textContent).toContain('for this Microsoft AD account');
   expect(screen.getByRole('button', { name: 'Log In with AD' })).toBeTruthy();

@@ -18,17 +18,17 @@ import { buildProfileCards, type ProfileCard } from './profileCards.ts';
 import { isChanging, useAddProfile } from './useAddProfile.ts';
 import './profiles.css';
 
-/** The backend needs this long to let go of a tunnel's profile. */
+/** After a disconnect, the backend needs this time before the profile can be changed. */
 const AFTER_DISCONNECT_MS = 900;
 
 interface Question {
   ask: 'select' | 'delete';
   card: ProfileCard;
-  /** There was no tunnel when it was asked; answering it may end one, and must not change its words. */
-  isDown: boolean;
+  /** Whether the VPN was disconnected when the dialog opened. Disconnecting must not change the text of the dialog. */
+  isDisconnected: boolean;
 }
 
-/** The access profiles of the selected account: choose, delete and add them. */
+/** The page on which the user selects, adds and deletes the access profiles of an account. */
 export default function NetworkProfilesPage() {
   const { t } = useTranslation();
   const { startup, network, openAccounts } = useRoot();
@@ -41,11 +41,11 @@ export default function NetworkProfilesPage() {
   const profiles = accessProfiles(appVariables);
   const status = useStore(network, ({ rawStatusLabel }) => rawStatusLabel);
   const isBusy = useStore(network, isChanging);
-  const isDown = status === 'DISCONNECTED';
+  const isDisconnected = status === 'DISCONNECTED';
 
   const select = async ({ identity }: ProfileCard) => {
-    if (!isDown) {
-      // A failure ends it here: the profile must not change under a live tunnel.
+    if (!isDisconnected) {
+      // If this fails, the profile is not changed.
       await forceDisconnect();
       await delay(AFTER_DISCONNECT_MS);
     }
@@ -76,8 +76,8 @@ export default function NetworkProfilesPage() {
             connected={status === 'CONNECTED'}
             onOpenAccounts={openAccounts}
             onAdd={() => flow.startAdding('automatic')}
-            onSelect={(card) => setQuestion({ ask: 'select', card, isDown })}
-            onDelete={(card) => setQuestion({ ask: 'delete', card, isDown })}
+            onSelect={(card) => setQuestion({ ask: 'select', card, isDisconnected })}
+            onDelete={(card) => setQuestion({ ask: 'delete', card, isDisconnected })}
             onOpenQr={(card) =>
               setQr({ identity: card.identity, title: t('shell.profiles.qr.title', { name: card.displayName }) })
             }
@@ -101,10 +101,10 @@ interface ProfileConfirmDialogProps extends Question {
   onConfirm: () => Promise<void>;
 }
 
-function ProfileConfirmDialog({ ask, card, isDown, onClose, onConfirm }: ProfileConfirmDialogProps) {
+function ProfileConfirmDialog({ ask, card, isDisconnected, onClose, onConfirm }: ProfileConfirmDialogProps) {
   const { t } = useTranslation();
   const isDelete = ask === 'delete';
-  const selectCopy = isDown ? 'shell.profiles.confirm.select' : 'shell.profiles.confirm.change';
+  const selectCopy = isDisconnected ? 'shell.profiles.confirm.select' : 'shell.profiles.confirm.change';
   return (
     <ConfirmDialog
       danger={isDelete}
@@ -121,7 +121,7 @@ function ProfileConfirmDialog({ ask, card, isDown, onClose, onConfirm }: Profile
   );
 }
 
-/** Whether this computer offers a Local AD sign-in; not before it has said so. */
+/** Whether this computer offers a Local AD sign-in. False until that is known. */
 function useLocalAd(): boolean {
   const [available, setAvailable] = useState(false);
   useEffect(() => void hasLocalAdLogin().then(setAvailable), []);

@@ -10,12 +10,12 @@ import { classNames } from '../kit/tones.ts';
 import { TkButton, TkIconButton } from '../kit/tool/Buttons.tsx';
 import type { ProfileCard } from './profileCards.ts';
 
-/** From this many on, a list is searched rather than read. */
+/** Lists with more profiles than this have a search field. */
 const FILTER_ABOVE = 15;
 
 interface ProfileListProps {
   cards: ProfileCard[];
-  /** Something is changing that the profiles depend on. */
+  /** The VPN is connecting or disconnecting. */
   busy: boolean;
   connected: boolean;
   onOpenAccounts: () => void;

@@ -10,7 +10,7 @@ interface ProfileMethodSelectorProps {
   onSelect: (method: AddProfileMethodKey) => void;
 }
 
-/** The way that is taken; pressed, it shows the others. */
+/** Shows the selected method, and opens a menu with all methods. */
 export function ProfileMethodSelector({ methods, selected, onSelect }: ProfileMethodSelectorProps) {
   const { t } = useTranslation();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);

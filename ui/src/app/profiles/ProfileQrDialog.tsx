@@ -12,11 +12,11 @@ interface ProfileQrDialogProps {
   onClose: () => void;
 }
 
-/** A profile's MFA enrolment code, as far as this computer keeps one. */
+/** Shows the MFA enrolment code of a profile, if this computer has stored it. */
 export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogProps) {
   const { t } = useTranslation();
   const [state, setState] = useState<'loading' | 'ready' | 'deleting'>('loading');
-  /** An image address; null when none is stored. */
+  /** The URL of the picture; null if no code is stored. */
   const [image, setImage] = useState<string | null>(null);
   const [error, setError] = useState('');
 

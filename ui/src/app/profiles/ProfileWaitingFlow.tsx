@@ -1,4 +1,4 @@
-import { t } from 'i18next';
+import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { ProfilesHead } from './ProfilesHead.tsx';
@@ -22,7 +22,7 @@ export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; 
           <i />
         </span>
         <h2>{t('shell.profiles.waiting.title')}</h2>
-        <p className="profiles-copy">{waitingDescription(view)}</p>
+        <p className="profiles-copy">{waitingDescription(t, view)}</p>
       </div>
       {!view.starting && (
         <footer className="profiles-waiting__foot">
@@ -34,7 +34,7 @@ export function ProfileWaitingFlow({ flow, view }: { flow: AddProfileFlowState; 
   );
 }
 
-function waitingDescription({ method, target, starting }: WaitingView): string {
+function waitingDescription(t: TFunction, { method, target, starting }: WaitingView): string {
   const { label: name, email } = target;
   if (method !== 'ad' && method !== 'local-ad') {
     return t(starting ? 'shell.profiles.waiting.starting' : 'shell.profiles.waiting.fetching', { email });

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 
 interface ProfilesHeadProps {
   title: string;
-  /** Leads back; without it there is no way back for now. */
+  /** Without it, the link back to the profiles is disabled. */
   onBack?: () => void;
 }
 

@@ -2,13 +2,13 @@ import { FileTextIcon, type IconComponent, KeyIcon, NetworkIcon, ServerIcon } fr
 
 export type AddProfileMethodKey = 'automatic' | 'import' | 'ad' | 'local-ad';
 
-/** Its words stand in the catalogue under the same id. */
+/** Its texts are in the catalogue under the same id. */
 export interface AddProfileMethod {
   id: AddProfileMethodKey;
   Icon: IconComponent;
 }
 
-/** What is offered first. */
+/** The default method. */
 const automatic: AddProfileMethod = { id: 'automatic', Icon: KeyIcon };
 
 export const addProfileMethods: readonly AddProfileMethod[] = [

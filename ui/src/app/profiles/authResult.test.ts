@@ -23,5 +23,5 @@ test.each([
   ],
   ['that failed', { auth_page: 'auth_failed' }, undefined],
   ['without common names', { email: 'a', ...lists, cname_list: [] }, undefined],
-  ['that is no record', 'auth_success.html', undefined],
-])('a sign-in %s', (_name, payload, query) => expect(authResultQuery(payload)?.toString()).toBe(query));
+  ['that is not an object', 'auth_success.html', undefined],
+])('the result of a sign-in %s', (_name, payload, query) => expect(authResultQuery(payload)?.toString()).toBe(query));

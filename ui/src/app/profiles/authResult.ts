@@ -1,4 +1,4 @@
-/** A directory sign-in hands its certificates on in the query of the window's address. */
+/** The result of a directory sign-in, which is passed on in the query of the page's address. */
 import type { AuthResultPayload } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
@@ -8,7 +8,7 @@ export type AuthProvider = 'ad' | 'local-ad';
 export const normalizeAuthProvider = (value: unknown): AuthProvider =>
   plainText(value).toLowerCase() === 'local-ad' ? 'local-ad' : 'ad';
 
-/** Writes the result into the window's query; false when it holds nothing to choose from. */
+/** Writes the result to the page's address. Returns false if the sign-in failed. */
 export function applyAuthResultToUrl(payload: AuthResultPayload): boolean {
   const query = authResultQuery(payload);
   if (!query) return false;
@@ -39,16 +39,16 @@ export function authResultQuery(payload: unknown): URLSearchParams | null {
   ].map((list): unknown[] => (Array.isArray(list) ? list : []));
   if (!emails.some(plainText) || !companies?.length || !licences?.length || !commonNames?.length) return null;
 
-  // The lists belong together by position: one blank entry takes its neighbours with it, or one
-  // company's ID would meet the licence of another.
-  const whole = companies.flatMap((company, at) =>
+  // The lists are matched by position. If one value is missing, the others at its position are left out too:
+  // otherwise, one company's ID would be combined with another's licence.
+  const complete = companies.flatMap((company, at) =>
     [company, licences[at], commonNames[at]].every(plainText) ? [at] : [],
   );
   const query = new URLSearchParams();
   const add = (name: string, values: unknown[]) => {
     for (const value of values) query.append(name, plainText(value));
   };
-  const at = (list: unknown[]) => whole.filter((position) => position in list).map((position) => list[position]);
+  const at = (list: unknown[]) => complete.filter((position) => position in list).map((position) => list[position]);
   add('email', emails.length > 1 ? at(emails) : emails);
   add('company_id', at(companies));
   add('license_id', at(licences));

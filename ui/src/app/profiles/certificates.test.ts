@@ -13,7 +13,7 @@ beforeAll(speakEnglish);
 const laptop = { email: 'Ann@acme.example', company_id: 'c', license_id: 'l', commonname: 'laptop' };
 const added: AccessProfileRecord = { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'laptop' };
 
-test('the first certificate that is not a profile yet is chosen', () => {
+test('the first certificate without a profile is preselected', () => {
   const [first, second] = queryProfileOptions([
     { ...laptop, auth_provider: 'local-ad' },
     { ...laptop, commonname: 'desk' },
@@ -32,11 +32,11 @@ test.each([
   ['a@b.example', '', UUID, 'Email, company ID, and license ID are required.'],
   ['a@b', 'c', UUID, 'Invalid email address.'],
   ['a@b.example', 'c', UUID.replaceAll('-', ''), 'Invalid license ID format.'],
-])('%s, %s, %s is answered with %j', (email, companyid, licenseid, error) => {
+])('a form with %s, %s, %s has the error %j', (email, companyid, licenseid, error) => {
   expect(enrolmentError({ email, companyid, licenseid })).toBe(error);
 });
 
-test('cards name imported and local profiles in words', () => {
+test('imported profiles and local accounts have readable labels', () => {
   const [imported, local] = buildProfileCards([{ email: 'None', profile: 'Lab.ovpn' }, { email: 'S-1-5-21-7' }], null);
   expect(imported).toMatchObject({
     displayName: 'Lab',
@@ -54,7 +54,7 @@ beforeEach(() => {
   globalThis.desktopBridge = fake.bridge;
 });
 
-test('a certificate is asked for until it is issued, through what passes by itself', async () => {
+test('a certificate is requested until it is issued, despite temporary errors', async () => {
   const clock = createFakeClock();
   const profiles: AccessProfileRecord[] = [];
   const answers = [{ status: 'no new cert' }, failed(500, 'User is NOT authenticated'), { status: 'OK' }];
@@ -72,7 +72,7 @@ test('a certificate is asked for until it is issued, through what passes by itse
   expect(fake.calls).toHaveLength(3);
 });
 
-test('a certificate that will never come ends the wait', async () => {
+test('the wait for a certificate ends if the registration is refused', async () => {
   fake.backend('/command_vpn', { status: 'ERROR', message: 'Registration was refused' });
   const waiting = { clock: createFakeClock(), refresh: async () => null, isCurrent: () => true };
   await expect(awaitIssuedProfile(certificateOption(laptop, 'ad'), waiting)).rejects.toThrow('refused');

@@ -1,4 +1,4 @@
-/** The certificates that can become access profiles, from whichever way they were found. */
+/** The certificates from which access profiles can be created. */
 import { plainText } from '../plainText.ts';
 import type { Certificate, CertificateRecord } from '../vpn/profileRequests.ts';
 import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
@@ -54,11 +54,11 @@ export const isCertificateAdded = (profiles: AccessProfileRecord[], option: Cert
       isSameEnrolment(profile, option) && (!option.commonname || plainText(profile.commonname) === option.commonname),
   );
 
-/** What is chosen at first. */
+/** The certificate that is preselected. */
 export const firstNewCertificateKey = (options: CertificateOption[], profiles: AccessProfileRecord[]): string =>
   (options.find((option) => !isCertificateAdded(profiles, option)) ?? options[0])?.key ?? '';
 
-/** The profile that a certificate has become. */
+/** The profile that was created from a certificate. */
 export const findMatchingProfile = (
   profiles: AccessProfileRecord[],
   target: Certificate,

@@ -1,6 +1,6 @@
 import { t } from 'i18next';
 
-/** The data with which a company's certificate server knows its users. */
+/** The data by which a company's certificate server identifies a user. */
 export interface EnrolmentForm {
   email: string;
   companyid: string;
@@ -12,14 +12,14 @@ export const EMPTY_ENROLMENT: EnrolmentForm = { email: '', companyid: '', licens
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const LICENCE = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
-/** What is wrong with a trimmed form; empty when it can be sent. */
+/** The error in a trimmed form; empty if the form is valid. */
 export function enrolmentError({ email, companyid, licenseid }: EnrolmentForm): string {
   if (!email || !companyid || !licenseid) return t('shell.profiles.errors.required');
   if (!EMAIL.test(email)) return t('shell.profiles.errors.email');
   return LICENCE.test(licenseid) ? '' : t('shell.profiles.errors.license');
 }
 
-/** What is wrong with a chosen file; empty when it can be imported. */
+/** The error of a selected file; empty if it can be imported. */
 export function profileFileError(file: File | null | undefined): string {
   if (!file) return t('shell.profiles.errors.file');
   return /\.ovpn$/i.test(file.name) ? '' : t('shell.profiles.errors.fileType');

@@ -7,12 +7,12 @@ const POLL_MS = 1000;
 
 interface Waiting<Startup> {
   clock: Clock;
-  /** Loads the start-up data anew; null when the page cannot. */
+  /** Reloads the start-up data. Resolves to null if that fails. */
   refresh: () => Promise<Startup | null>;
   isCurrent: () => boolean;
 }
 
-/** Asks for a registered certificate until it has become a profile. Null when nobody waits any more. */
+/** Requests a registered certificate until its profile exists. Resolves to null if the user stops waiting. */
 export async function awaitIssuedProfile<Startup extends { appVariables: AppVariables | null }>(
   target: Certificate,
   { clock, refresh, isCurrent }: Waiting<Startup>,

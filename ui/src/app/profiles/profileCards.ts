@@ -1,4 +1,4 @@
-/** The access profiles as the page lists them. */
+/** The access profiles, as they are shown in the list. */
 import { t } from 'i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { plainText } from '../plainText.ts';
@@ -8,7 +8,7 @@ import { type AccessProfileRecord, isSameEnrolment, type ProfileEntry, profileNa
 export interface ProfileCard {
   key: string;
   displayName: string;
-  /** The e-mail, or what stands in its place. */
+  /** The e-mail address, or a description if there is none. */
   email: string;
   company: string;
   gatewayName: string;
@@ -16,7 +16,7 @@ export interface ProfileCard {
   isSelected: boolean;
   isDefault: boolean;
   hasMfa: boolean;
-  /** What requests about the profile name; "None" where the backend knows nothing. */
+  /** Identifies the profile in requests. Unknown values are "None", as in the backend. */
   identity: ProfileIdentity;
   profileType: string;
 }
@@ -26,11 +26,11 @@ const orNone = (value: unknown): string => plainText(value) || 'None';
 
 const SECURITY_IDENTIFIER = /^S-\d-\d+(-\d+)+$/i;
 
-/** Local directory accounts have an identifier that tells their owner nothing. */
+/** Local directory accounts have a security identifier in place of an e-mail address. */
 export const profileEmailLabel = (email: string): string =>
   SECURITY_IDENTIFIER.test(email) ? t('shell.profiles.localDirectory') : email;
 
-/** The selected profile first, then the backend's order. */
+/** In the backend's order, but with the selected profile first. */
 export function buildProfileCards(records: AccessProfileRecord[], selected: ProfileEntry | null): ProfileCard[] {
   const names = profileNames(records);
   const cards = records.map((record, index): ProfileCard => {

@@ -41,21 +41,21 @@ export type ProfilesView =
   | { name: 'main' }
   | { name: 'add'; method: AddProfileMethodKey }
   | { name: 'choose'; method: AddProfileMethodKey; options: CertificateOption[]; selectedKey: string }
-  /** `starting` until the registration is accepted; from then on the certificate is awaited. */
+  /** `starting` is true until the registration is accepted. After that, the page waits for the certificate. */
   | { name: 'waiting'; method: AddProfileMethodKey; target: CertificateOption; starting: boolean };
 
-/** What the shown view is doing, or what it failed with. */
+/** Whether the current view is busy, and its last error. */
 interface Activity {
   busy: boolean;
   error: string;
 }
-const AT_REST: Activity = { busy: false, error: '' };
+const IDLE: Activity = { busy: false, error: '' };
 
 const signInFailed = (method: AuthProvider) =>
   t('shell.profiles.errors.signIn', { method: t(`shell.profiles.methods.${method}.label`) });
 const noCertificates = (method: AuthProvider) =>
   t('shell.profiles.errors.noCertificates', { method: t(`shell.profiles.methods.${method}.label`) });
-/** The directory's result may still come by the sign-in's own way; that one is taken then. */
+/** The same result may also arrive in the page's address, which is then used instead. */
 const LOCAL_AD_WAIT_MS = 2000;
 
 const log = createPageLog('profile-page');
@@ -63,14 +63,14 @@ const log = createPageLog('profile-page');
 export const isChanging = ({ rawStatusLabel, actionPending }: NetworkState): boolean =>
   actionPending || rawStatusLabel === 'CONNECTING' || rawStatusLabel === 'DISCONNECTING';
 
-/** The tunnel is up or changing, so its profile has to stay. */
+/** Whether the selected profile must not change, because the VPN uses it or is about to. */
 const isLiveOrBusy = (state: NetworkState): boolean => isChanging(state) || state.rawStatusLabel === 'CONNECTED';
 
-/** The road from a method to a new profile. Every view counts as a new step: what an earlier one still awaits is dropped. */
+/** The steps of adding a profile. Results that arrive after another view was opened are ignored. */
 export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string) => void) {
   const { startup, network, signIn, profileWaiting } = useRoot();
   const [view, setView] = useState<ProfilesView>({ name: 'main' });
-  const [activity, setActivity] = useState(AT_REST);
+  const [activity, setActivity] = useState(IDLE);
   const [form, setForm] = useState(EMPTY_ENROLMENT);
   const step = useRef(0);
   useEffect(
@@ -94,19 +94,19 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
   const choose = (method: AddProfileMethodKey, options: CertificateOption[]) =>
     show({ name: 'choose', method, options, selectedKey: firstNewCertificateKey(options, addedProfiles()) });
 
-  /** Tells, from now on, whether the step that is shown now still is. */
+  /** Returns a function that tells whether the current view is still shown. */
   const followStep = () => {
     const own = step.current;
     return () => own === step.current;
   };
 
-  /** The view is busy until the work ends or another view shows; its failure is shown in the same view. */
+  /** Shows the current view as busy during the work, and shows an error if the work fails. */
   const attempt = async (failure: string, work: (isCurrent: () => boolean) => Promise<void>) => {
     const isCurrent = followStep();
     setActivity({ busy: true, error: '' });
     try {
       await work(isCurrent);
-      if (isCurrent()) setActivity(AT_REST);
+      if (isCurrent()) setActivity(IDLE);
     } catch (thrown) {
       if (isCurrent()) setActivity({ busy: false, error: shownError(thrown, failure) });
     }
@@ -143,7 +143,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
   const startMicrosoftAd = () => {
     setActivity({ busy: true, error: '' });
     try {
-      // From here on the shell leads, or `auth-started` brings an error.
+      // The shell continues from here, unless `auth-started` reports an error.
       startMicrosoftAdAuth();
     } catch (thrown) {
       setActivity({ busy: false, error: shownError(thrown, signInFailed('ad')) });
@@ -186,7 +186,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     }
   };
 
-  /** An idle client goes on with its new profile. */
+  /** Selects the new profile, unless the VPN is in use. */
   const finish = async (target: CertificateOption, record: AccessProfileRecord, { bootstrap }: StartupData) => {
     const identity: ProfileIdentity = {
       email: target.email,
@@ -206,7 +206,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     if (asksForMfa(record)) onNewQr(identity, t('shell.profiles.qr.title', { name: profileStem(identity.profile) }));
   };
 
-  // ---- What a directory sign-in left in the start-up data ----
+  // ---- The result of a directory sign-in, from the start-up data ----
   const { queryProfiles: query, bootstrap } = useStore(startup);
   const { queryAction, queryProfiles } = bootstrap;
   const provider = normalizeAuthProvider(query.auth_provider?.[0] || query.provider?.[0]);
@@ -231,8 +231,8 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
 
   const onSignInStart = useEffectEvent(({ status, error, auth_url }: AuthStartedEvent) => {
     if (String(status).toLowerCase() === 'success') return;
-    // Without a word on how it went, the sign-in window may have opened all the same.
-    if (auth_url && !error) setActivity(AT_REST);
+    // An address without a status or error means that the sign-in window has opened.
+    if (auth_url && !error) setActivity(IDLE);
     else failSignIn(plainText(error));
   });
   useEffect(() => globalThis.desktopBridge?.on?.('auth-started', (event) => onSignInStart(event)), []);
@@ -251,7 +251,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     form,
     editForm: (changes: Partial<EnrolmentForm>) => {
       setForm((before) => ({ ...before, ...changes }));
-      setActivity(AT_REST);
+      setActivity(IDLE);
     },
     setError: (error: string) => setActivity({ busy: false, error }),
     show,

@@ -17,7 +17,7 @@ interface SecurityCheckDetailProps {
   onAction: (action: SecurityCheckAction) => void;
 }
 
-/** What a check found, why that matters, and the way to put it right. */
+/** What a check has found, why it matters, and how to fix it. */
 export function SecurityCheckDetail({ id, result, onClose, onAction }: SecurityCheckDetailProps) {
   const { t, i18n } = useTranslation();
   const known = securityCheckAction(id);

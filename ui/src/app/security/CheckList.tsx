@@ -25,16 +25,16 @@ export function checkRowState({ progress, report }: SecurityCheckState, id: Chec
 
 interface SecurityCheckListProps {
   ids: readonly CheckId[];
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   onOpen: (id: CheckId) => void;
 }
 
-export const SecurityCheckList = ({ ids, center, onOpen }: SecurityCheckListProps) => (
+export const SecurityCheckList = ({ ids, checkState, onOpen }: SecurityCheckListProps) => (
   <UiCard padding={0} className="hs-list">
     {ids.map((id, index) => (
       <Fragment key={id}>
         {index > 0 && <UiDivider inset={62} />}
-        <SecurityCheckRow id={id} center={center} onOpen={onOpen} />
+        <SecurityCheckRow id={id} checkState={checkState} onOpen={onOpen} />
       </Fragment>
     ))}
   </UiCard>
@@ -42,28 +42,27 @@ export const SecurityCheckList = ({ ids, center, onOpen }: SecurityCheckListProp
 
 interface SecurityCheckRowProps {
   id: CheckId;
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   onOpen: (id: CheckId) => void;
 }
 
-/** A check and what it found; it opens the details, but not while a check runs. */
-export function SecurityCheckRow({ id, center, onOpen }: SecurityCheckRowProps) {
+/** A check with its result. A click opens the details, except while the checks are running. */
+export function SecurityCheckRow({ id, checkState, onOpen }: SecurityCheckRowProps) {
   const { t, i18n } = useTranslation();
-  const state = checkRowState(center, id);
+  const state = checkRowState(checkState, id);
   const look = state.kind === 'done' ? resultLook(state.result) : null;
   const isChecking = state.kind === 'checking';
-  const details = {
-    notChecked: () => t(`security.checks.${id}.summary`),
-    waiting: () => '',
-    checking: () => t('security.row.checking'),
-    done: () => state.kind === 'done' && securityResultText(t, i18n.language, state.result),
+  const detailText = () => {
+    if (state.kind === 'notChecked') return t(`security.checks.${id}.summary`);
+    if (state.kind === 'done') return securityResultText(t, i18n.language, state.result);
+    return isChecking ? t('security.row.checking') : '';
   };
-  const detail = details[state.kind]();
+  const detail = detailText();
   return (
     <button
       type="button"
       className={`hs-row hs-row--${state.kind}`}
-      disabled={center.progress !== null}
+      disabled={checkState.progress !== null}
       onClick={() => onOpen(id)}
     >
       <UiDisc
@@ -80,7 +79,7 @@ export function SecurityCheckRow({ id, center, onOpen }: SecurityCheckRowProps) 
         )}
       </span>
       <span className="hs-row__mark">
-        {state.kind === 'notChecked' && center.loaded && t('security.row.notChecked')}
+        {state.kind === 'notChecked' && checkState.loaded && t('security.row.notChecked')}
         {state.kind === 'waiting' && <WaitingIcon size={16} />}
         {isChecking && <UiSpinner size={15} />}
         {look && <look.Mark className={tintedToneClass(look.tone)} size={18} />}

@@ -10,21 +10,21 @@ import type { ScoreHistoryEntry } from './report.ts';
 import type { SecurityCheckState } from './securityCheckState.ts';
 import { scoreGrade } from './securityScore.ts';
 
-/** Below the ring: each check as it comes in, and the scores of all checks so far once there are several. */
-export const HeroTrail = memo(function HeroTrail({ center }: { center: SecurityCheckState }) {
-  const { progress, history } = center;
+/** The row below the ring: a mark for each check, or the previous scores if there are several. */
+export const HeroTrail = memo(function HeroTrail({ checkState }: { checkState: SecurityCheckState }) {
+  const { progress, history } = checkState;
   return (
     <div className="hs-trail">
-      {!progress && history.length > 1 ? <ScoreHistory history={history} /> : <CheckMarks center={center} />}
+      {!progress && history.length > 1 ? <ScoreHistory history={history} /> : <CheckMarks checkState={checkState} />}
     </div>
   );
 });
 
-/** What the rows further down say in words. */
-const CheckMarks = ({ center }: { center: SecurityCheckState }) => (
+/** Hidden from screen readers, because the list of checks says the same in words. */
+const CheckMarks = ({ checkState }: { checkState: SecurityCheckState }) => (
   <div className="hs-marks" aria-hidden="true">
     {SECURITY_CHECKS.map(({ id }) => {
-      const state = checkRowState(center, id);
+      const state = checkRowState(checkState, id);
       const tone = state.kind === 'done' && toneClass(resultLook(state.result).tone);
       return <span key={id} className={classNames(`hs-marks__${state.kind}`, tone)} />;
     })}

@@ -1,4 +1,4 @@
-/** Whether and how often to be reminded of the next check. */
+/** The controls that set whether and how often the user is reminded of the next check. */
 import { useTranslation } from 'react-i18next';
 import type { ReminderFrequency } from '../../../../contract/index.ts';
 import { ClockIcon, NotificationsIcon, ReminderIcon, WarningIcon } from '../kit/icons.ts';
@@ -57,7 +57,7 @@ export function SecurityReminderOffer() {
 
 interface SecurityReminderFrequencyCardProps {
   frequency: ReminderFrequency;
-  /** The desktop can show it. */
+  /** The desktop can show reminders. */
   supported: boolean;
 }
 

@@ -3,16 +3,16 @@ import { TkButton } from '../kit/tool/Buttons.tsx';
 import type { SecurityCheckState } from './securityCheckState.ts';
 
 interface SecurityRunButtonProps {
-  center: SecurityCheckState;
-  /** What it says before the first check, after it, and during one. */
-  words: { first: string; again: string; running: string };
+  checkState: SecurityCheckState;
+  /** The labels before the first check, after it, and during a check. */
+  labels: { first: string; again: string; running: string };
   className: string;
   onClick: () => void;
 }
 
-/** Starts a check. Only before the first one does it ask to be pressed; until that is known, it keeps its place. */
-export function SecurityRunButton({ center, words, className, onClick }: SecurityRunButtonProps) {
-  const { report, progress, loaded } = center;
+/** Starts a check. Highlighted before the first check, and invisible until it is known whether there was one. */
+export function SecurityRunButton({ checkState, labels, className, onClick }: SecurityRunButtonProps) {
+  const { report, progress, loaded } = checkState;
   const isKnown = loaded || report !== null || progress !== null;
   return (
     <TkButton
@@ -23,7 +23,7 @@ export function SecurityRunButton({ center, words, className, onClick }: Securit
       busy={progress !== null}
       onClick={onClick}
     >
-      {progress ? words.running : report ? words.again : words.first}
+      {progress ? labels.running : report ? labels.again : labels.first}
     </TkButton>
   );
 }

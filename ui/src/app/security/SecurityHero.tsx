@@ -16,23 +16,23 @@ import { scoreCounts, scoreGrade, securityScore } from './securityScore.ts';
 import { useHeroMotion } from './useHeroMotion.ts';
 
 interface SecurityHeroProps {
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   onStart: () => void;
 }
 
-/** The score, the check on its way to the next one, and the button that starts it. */
-export function SecurityHero({ center, onStart }: SecurityHeroProps) {
+/** The score, the progress of a running check, and the button that starts one. */
+export function SecurityHero({ checkState, onStart }: SecurityHeroProps) {
   const { t, i18n } = useTranslation();
   const isStill = usePrefersReducedMotion();
-  const { report, progress } = center;
+  const { report, progress } = checkState;
   const score = report ? securityScore(report.results) : 0;
-  const motion = useHeroMotion(center, score);
+  const motion = useHeroMotion(checkState, score);
   const isRunning = progress !== null;
   const grade = scoreGrade(score);
   const number = (value: number) => formatNumber(i18n.language, value);
   return (
     <UiCard className="hs-hero" padding={16}>
-      {/* The tray can start a check while the page stands further down. */}
+      {/* The tray can start a check while the page is scrolled down. */}
       <div className="hs-hero__dial" ref={isRunning ? comeIntoView : undefined}>
         <ScoreRing fill={motion.ring} scanning={isRunning && !isStill} pulseKey={motion.pulses} />
         <div className="hs-hero__centre">
@@ -57,7 +57,7 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
               </strong>
             </>
           )}
-          {!isRunning && !report && center.loaded && (
+          {!isRunning && !report && checkState.loaded && (
             <>
               <UiDisc icon={ShieldIcon} size={64} />
               <span className="hs-hero__caption">{t('security.hero.notChecked')}</span>
@@ -65,11 +65,11 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
           )}
         </div>
       </div>
-      <HeroStatus center={center} isComplete={motion.complete} />
-      <HeroTrail center={center} />
+      <HeroStatus checkState={checkState} isComplete={motion.complete} />
+      <HeroTrail checkState={checkState} />
       <SecurityRunButton
-        center={center}
-        words={{
+        checkState={checkState}
+        labels={{
           first: t('security.hero.start'),
           again: t('security.hero.again'),
           running: t('security.hero.running'),
@@ -81,19 +81,19 @@ export function SecurityHero({ center, onStart }: SecurityHeroProps) {
   );
 }
 
-/** Not drawn with every step of the ring. */
+/** Memoised, because the hero renders with every step of the ring's animation. */
 const HeroStatus = memo(function HeroStatus({
-  center,
+  checkState,
   isComplete,
 }: {
-  center: SecurityCheckState;
+  checkState: SecurityCheckState;
   isComplete: boolean;
 }) {
   const { t, i18n } = useTranslation();
   const look = classNames(
     'hs-hero__status',
-    !center.report && 'hs-hero__status--first',
-    center.runError && tintedToneClass('amber'),
+    !checkState.report && 'hs-hero__status--first',
+    checkState.runError && tintedToneClass('amber'),
   );
   return (
     <p className={look} role="status">
@@ -102,7 +102,7 @@ const HeroStatus = memo(function HeroStatus({
   );
 
   function statusLine() {
-    const { progress, runError, report, loaded } = center;
+    const { progress, runError, report, loaded } = checkState;
     if (progress) {
       if (progress.current === MALWARE_CHECK_ID) return t('security.hero.checkingThreats');
       if (!progress.current) return t('security.hero.checkingGeneric');

@@ -53,7 +53,7 @@ function showPage(changes: Partial<SecurityCheckState>) {
 }
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 
-test('a finding explains itself and leads to where it is put right', async () => {
+test('the details of a check open the page, the tool or the settings that fix a problem', async () => {
   const { openTool, selectPage } = showPage({ report });
   fake.host('open-system-settings', () => false);
   await act(async () => {});
@@ -63,7 +63,7 @@ test('a finding explains itself and leads to where it is put right', async () =>
   fireEvent.click(sheet.getByRole('button', { name: 'Open Settings' }));
   expect(screen.queryByRole('dialog')).toBeNull();
 
-  // It did not open, and is offered no more; the other was never there.
+  // The firewall's settings did not open, so they are no longer offered. Those of the updates were never available.
   await act(async () => {});
   for (const check of [/^Firewall/, /^System updates/]) {
     press(check);
@@ -77,7 +77,7 @@ test('a finding explains itself and leads to where it is put right', async () =>
   expect(openTool).toHaveBeenCalledWith('pc-scan');
 });
 
-test('a check that was asked for elsewhere starts here after a moment', () => {
+test('a check that was requested elsewhere starts after a short delay', () => {
   const { run, change, clearPendingStart, unmount } = showPage({ pendingStart: true });
   vi.advanceTimersByTime(349);
   expect(run).not.toHaveBeenCalled();
@@ -92,7 +92,7 @@ test('a check that was asked for elsewhere starts here after a moment', () => {
   expect(clearPendingStart).toHaveBeenCalled();
 });
 
-test('a run shows how far it is, and a failed one leaves the last report', () => {
+test('a check shows its progress, and a failed one keeps the last report', () => {
   const { change } = showPage({ report });
   const status = () => screen.getByRole('status').textContent;
   expect(status()).toBe('Last check Mar 5, 2025, 9:30 AM · 1 of 2 passed');

@@ -17,13 +17,13 @@ import { SecurityHero } from './SecurityHero.tsx';
 import { loadSettingsTargets, openSystemSettingsTarget } from './systemSettings.ts';
 import './security.css';
 
-/** A check that was asked for elsewhere begins once this page has come to rest. */
+/** The delay before a check that was requested elsewhere, so that the page is fully shown first. */
 const PENDING_START_MS = 350;
 
 export default function SecurityPage() {
   const { t } = useTranslation();
   const { securityCheck, network, selectPage, openTool } = useRoot();
-  const center = useStore(securityCheck);
+  const checkState = useStore(securityCheck);
   const isWide = useWideLayout();
   const [openCheck, setOpenCheck] = useState<CheckId | null>(null);
 
@@ -38,8 +38,8 @@ export default function SecurityPage() {
 
   const start = () => void securityCheck.run({ corvaneConnected: network.getState().statusTone === 'connected' });
   const showsTip = introStore.showsTip('security', useIntroState());
-  const startsByItself = center.pendingStart && !showsTip;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `start` reads what holds when it is called
+  const startsByItself = checkState.pendingStart && !showsTip;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `start` reads the current state when it is called
   useEffect(() => (startsByItself ? systemClock.after(PENDING_START_MS, start) : undefined), [startsByItself]);
 
   const act = (action: SecurityCheckAction) => {
@@ -49,10 +49,10 @@ export default function SecurityPage() {
     else selectPage(action.page);
   };
 
-  const { reminders } = center;
+  const { reminders } = checkState;
   const malware = (
     <Section title={t('security.sections.malware')}>
-      <SecurityMalwareCard center={center} onOpenDetail={setOpenCheck} />
+      <SecurityMalwareCard checkState={checkState} onOpenDetail={setOpenCheck} />
     </Section>
   );
   return (
@@ -65,13 +65,13 @@ export default function SecurityPage() {
       <UiColumns
         leading={
           <>
-            <SecurityHero center={center} onStart={start} />
+            <SecurityHero checkState={checkState} onStart={start} />
             {isWide && malware}
-            {shouldOfferReminders(center) && <SecurityReminderOffer />}
+            {shouldOfferReminders(checkState) && <SecurityReminderOffer />}
             {reminders.on && (
               <SecurityReminderFrequencyCard
                 frequency={reminders.frequency}
-                supported={center.notificationsSupported}
+                supported={checkState.notificationsSupported}
               />
             )}
           </>
@@ -79,10 +79,10 @@ export default function SecurityPage() {
         trailing={
           <>
             <Section title={t('security.sections.settings')}>
-              <SecurityCheckList ids={SETTINGS_CHECK_IDS} center={center} onOpen={setOpenCheck} />
+              <SecurityCheckList ids={SETTINGS_CHECK_IDS} checkState={checkState} onOpen={setOpenCheck} />
             </Section>
             <Section title={t('security.sections.info')}>
-              <SecurityCheckList ids={INFO_CHECK_IDS} center={center} onOpen={setOpenCheck} />
+              <SecurityCheckList ids={INFO_CHECK_IDS} checkState={checkState} onOpen={setOpenCheck} />
             </Section>
             {!isWide && malware}
             <p className="hs-footnote">{t('security.footnote')}</p>
@@ -92,7 +92,7 @@ export default function SecurityPage() {
       {openCheck && (
         <SecurityCheckDetail
           id={openCheck}
-          result={findCheckResult(center.report, openCheck)}
+          result={findCheckResult(checkState.report, openCheck)}
           onClose={() => setOpenCheck(null)}
           onAction={act}
         />

@@ -1,4 +1,4 @@
-/** How checks and their results look. */
+/** The icons, colours and button labels of checks and their results. */
 import type { TFunction } from 'i18next';
 import type { TextKey } from '../i18n.ts';
 import {

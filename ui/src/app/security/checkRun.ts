@@ -1,4 +1,4 @@
-/** One run of the backend's checks, at a pace that can be followed. */
+/** Runs the backend's checks, and shows their results slowly enough for the user to follow. */
 import type { SecurityRunContext } from '../../../../contract/endpoints/securityCheck.ts';
 import { type Clock, delay, within } from '../clock.ts';
 import { PATIENCE_MS } from '../patience.ts';
@@ -13,7 +13,7 @@ const CHECK_STEP_MIN_MS = 450;
 const CHECK_STEP_PAUSE_MS = 100;
 const POSTURE_POLL_MIN_MS = 250;
 const POSTURE_POLL_FAILURE_LIMIT = 8;
-/** A job that brings nothing new for so long will bring nothing more. */
+/** The page stops waiting for a job after this time without new results. */
 const POSTURE_QUIET_LIMIT_MS = 45_000;
 
 interface CheckRun {
@@ -23,7 +23,7 @@ interface CheckRun {
   onProgress(progress: RunProgress): void;
 }
 
-/** The results in the order of the checks. Throws when the backend has none to give. */
+/** Resolves to the results in the order of the checks. Rejects if the backend returns none. */
 export async function runBackendChecks(run: CheckRun): Promise<SecurityCheckResult[]> {
   const { clock, corvaneConnected, buildContext, onProgress } = run;
   const context = buildContext(corvaneConnected);
@@ -45,12 +45,12 @@ export async function runBackendChecks(run: CheckRun): Promise<SecurityCheckResu
 async function startJob(json: SecurityRunContext, clock: Clock): Promise<string> {
   const started = fetchEndpointResult('POST /posture/run', { json });
   const { ok, error, jobId } = await within(PATIENCE_MS, started, { ok: false, error: '', jobId: '' }, clock);
-  // A check that runs already is as good as a new one.
+  // If a check is already running, its results are used.
   if (!jobId || (ok !== true && error !== 'already_running')) throw new Error(`No check was started: ${error}`);
   return String(jobId);
 }
 
-/** Follows a job, and gives each check's result once it is there, or will not come any more. */
+/** Polls a job for its results. The returned function waits for one of them, but not longer than the job runs. */
 function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<SecurityCheckResult> {
   const results = new Map<CheckId, SecurityCheckResult>();
   let isRunning = true;
@@ -64,13 +64,13 @@ function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<Secu
       resolve();
     };
   });
-  // By a timer: it stands still while the computer sleeps, as the job does.
-  let stopWaiting = () => {};
-  const waitForNews = () => {
-    stopWaiting();
-    stopWaiting = clock.after(POSTURE_QUIET_LIMIT_MS, end);
+  // This has to be a timer, because it pauses while the computer sleeps, and so does the job.
+  let stopTimeout = () => {};
+  const restartTimeout = () => {
+    stopTimeout();
+    stopTimeout = clock.after(POSTURE_QUIET_LIMIT_MS, end);
   };
-  waitForNews();
+  restartTimeout();
 
   async function poll() {
     const { ok, state, finished } = await fetchEndpointResult('GET /posture/status', { query: { id: jobId } });
@@ -84,7 +84,7 @@ function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<Secu
       const result = normalizeCheckResult(sent);
       if (!result || result.id === MALWARE_CHECK_ID || results.has(result.id)) continue;
       results.set(result.id, result);
-      waitForNews();
+      restartTimeout();
     }
     if (state === 'done' || state === 'error') end();
   }
@@ -93,7 +93,7 @@ function pollResults(jobId: string, clock: Clock): (id: CheckId) => Promise<Secu
     while (isRunning && !results.has(id)) {
       await delay(Math.max(0, lastPoll + POSTURE_POLL_MIN_MS - clock.now()), clock);
       lastPoll = clock.now();
-      // A backend that fell silent would keep a single poll waiting for minutes.
+      // A single poll would wait for minutes if the backend does not answer.
       await Promise.race([poll(), ended]);
     }
     if (results.size === 0) throw new Error('The check came to no result.');

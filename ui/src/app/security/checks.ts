@@ -2,13 +2,13 @@
 import type { ToolId } from '../../../../contract/index.ts';
 import type { PageKey } from '../routes.ts';
 
-/** Where a finding can be put right: in the desktop's settings, in a tool, or on a page of the client. */
+/** Where the user can fix a problem: in the desktop's settings, in a tool, or on a page of the client. */
 export type SecurityCheckAction =
   { kind: 'settings'; target: string } | { kind: 'tool'; tool: ToolId } | { kind: 'page'; page: PageKey };
 
 interface SecurityCheckEntry {
   id: string;
-  /** How much it counts for the score. Those of the settings add up to 100; the others only inform. */
+  /** How much the check counts for the score. The weights of the group `settings` add up to 100. */
   weight: number;
   group: 'settings' | 'info' | 'malware';
   action: SecurityCheckAction | null;
@@ -39,7 +39,7 @@ export const SECURITY_CHECKS = [
 
 export type CheckId = (typeof SECURITY_CHECKS)[number]['id'];
 
-/** The check that judges the last PC scan; the backend has no part in it. */
+/** The check that evaluates the last PC scan. It is done by the page, not by the backend. */
 export const MALWARE_CHECK_ID = 'malwareCheck';
 export const CHECK_COUNT = SECURITY_CHECKS.length;
 
@@ -47,7 +47,7 @@ const idsIn = (...groups: SecurityCheckEntry['group'][]): readonly CheckId[] =>
   SECURITY_CHECKS.filter(({ group }) => groups.includes(group)).map(({ id }) => id);
 export const SETTINGS_CHECK_IDS = idsIn('settings');
 export const INFO_CHECK_IDS = idsIn('info');
-/** Those whose results come from the backend. */
+/** The checks that the backend runs. */
 export const RUN_CHECK_IDS = idsIn('settings', 'info');
 
 const entries = new Map<unknown, SecurityCheckEntry>(SECURITY_CHECKS.map((entry) => [entry.id, entry]));

@@ -1,7 +1,7 @@
-/** Numbers, dates and lists in the words of the interface language, whose code each of these takes. */
+/** Formats numbers, dates and lists in the given interface language. */
 import { parseDateValue } from './report.ts';
 
-/** A language that the platform cannot format falls back to what it can. */
+/** Uses the fallback if the browser does not support the language. */
 function attempt(format: () => string, fallback: () => string): string {
   try {
     return format();
@@ -19,7 +19,7 @@ export const formatNumber = (language: string, value: number): string =>
 const DAY = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 const TIME = { hour: 'numeric', minute: '2-digit' } as const;
 
-/** Empty for what is no date, as are the two that follow. */
+/** Empty if the value is not a date. */
 export function formatDate(language: string, value: unknown): string {
   const date = parseDateValue(value);
   return date
@@ -40,7 +40,7 @@ export function formatDateTime(language: string, value: unknown): string {
     : '';
 }
 
-/** The time of a check of today, the day of any other. */
+/** The time if the check was today, otherwise the day. */
 export function formatLastCheckTime(language: string, value: unknown, now: Date | number = Date.now()): string {
   const date = parseDateValue(value);
   if (!date) return '';
@@ -59,7 +59,7 @@ export function formatLastCheckTime(language: string, value: unknown, now: Date 
 export function formatHourOfDay(language: string, hour: number): string {
   const date = new Date();
   date.setHours(hour, 0, 0, 0);
-  // The Hindi text goes on with "o'clock", which follows "in the morning, 10:00" but never "10:00 am".
+  // The Hindi text continues with "o'clock", which follows "in the morning, 10:00" but never "10:00 am".
   const dayPeriod = language === 'hi' ? 'short' : undefined;
   return attempt(
     () => date.toLocaleTimeString(language, { ...TIME, dayPeriod }),
@@ -96,7 +96,7 @@ export function formatDuration(language: string, seconds: number): string {
   return formatList(language, parts, 'unit');
 }
 
-/** For `t`: the count picks the plural form, and stands in the text in the language's own digits. */
+/** Options for `t`: the count selects the plural form, and appears in the text in the language's own digits. */
 export const counted = (language: string, count: number, replacements: Record<string, string> = {}) => ({
   count,
   replace: { ...replacements, count: formatNumber(language, count) },
@@ -104,7 +104,7 @@ export const counted = (language: string, count: number, replacements: Record<st
 
 const KNOWN_FOLDERS = /^(Downloads|Desktop|Documents|Pictures|Temp|AppData)$/i;
 
-/** The folder to name while a scan is at this path: a well-known one that it lies in, or else the nearest. */
+/** The folder to show while a scan is at this path: a well-known folder if possible, otherwise the nearest one. */
 export function scanFolderLabel(path: string): string {
   const pieces = path.split(/[\\/]+/).filter(Boolean);
   const folders = pieces.slice(0, -1);

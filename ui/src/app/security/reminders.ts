@@ -1,4 +1,4 @@
-/** The reminder to check again. The page keeps the choice and its words, and the host the time. */
+/** The reminder to run a security check. The page stores the settings and provides the texts, and the host shows it. */
 import { t } from 'i18next';
 import type { ReminderFrequency } from '../../../../contract/index.ts';
 import type { KeyValueStorage } from '../storage.ts';
@@ -12,7 +12,7 @@ export interface Reminders {
   setReminders(on: boolean): void;
   setReminderFrequency(frequency: ReminderFrequency): void;
   declineReminder(): void;
-  /** Tells the host what to remind of, and when the last check was. */
+  /** Sends the host the choice, the texts and the time of the last check. */
   sync(): void;
 }
 

@@ -1,4 +1,4 @@
-/** The report of a check and the scores before it. What is stored or sent is read here and nowhere else. */
+/** The report of a security check and the history of scores. Stored and received data is validated here. */
 import { readDate } from '../kit/dates.ts';
 import { asRecord } from '../requests.ts';
 import { type CheckId, isCheckId, MALWARE_CHECK_ID, RUN_CHECK_IDS } from './checks.ts';
@@ -6,7 +6,7 @@ import { type CheckId, isCheckId, MALWARE_CHECK_ID, RUN_CHECK_IDS } from './chec
 export const CHECK_STATUSES = ['passed', 'advisory', 'warning', 'info', 'unavailable'] as const;
 export type CheckStatus = (typeof CHECK_STATUSES)[number];
 
-/** What a result has to tell. The sentence is chosen by `key`, and filled with the rest. */
+/** The details of a result. `key` selects the sentence, and the other fields fill its placeholders. */
 export interface CheckResultDetail {
   key?: unknown;
   count?: unknown;
@@ -22,11 +22,11 @@ export interface SecurityCheckResult {
   id: CheckId;
   status: CheckStatus;
   detail: CheckResultDetail;
-  /** Takes the place of what the status is worth, from 0 to 1. */
+  /** The part of the check's weight that is earned, from 0 to 1. By default, the status determines it. */
   credit?: number;
 }
 
-/** The last PC scan that came to its end, as the check judges it. */
+/** A completed PC scan. */
 export interface MalwareRun {
   runId: string;
   finishedAt: string;
@@ -50,14 +50,14 @@ export interface ScoreHistoryEntry {
 
 export const SECURITY_HISTORY_LIMIT = 30;
 
-/** A moment as a date, in milliseconds or as text; null for anything else. */
+/** Accepts a date, milliseconds or a text. Null for anything else. */
 export function parseDateValue(value: unknown): Date | null {
   if (value === 0) return new Date(0);
   const isMoment = value instanceof Date || typeof value === 'number' || typeof value === 'string';
   return isMoment ? readDate(value) : null;
 }
 
-/** Null for what is no result of a known check. */
+/** Null if the value is not the result of a known check. */
 export function normalizeCheckResult(value: unknown): SecurityCheckResult | null {
   const { id, status, detail, credit } = asRecord(value) ?? {};
   if (!isCheckId(id)) return null;
@@ -93,7 +93,7 @@ export function normalizeScoreHistory(value: unknown): ScoreHistoryEntry[] {
   return valid.slice(-SECURITY_HISTORY_LIMIT);
 }
 
-/** Each check once, and the newest ones only. */
+/** Removes duplicates, and keeps only the newest entries. */
 export function joinScoreHistories(older: readonly ScoreHistoryEntry[], newer: readonly ScoreHistoryEntry[]) {
   const checks = new Map([...older, ...newer].map((entry) => [entry.at, entry]));
   return [...checks.values()].slice(-SECURITY_HISTORY_LIMIT);
@@ -108,7 +108,7 @@ export function replaceCheckResult(report: SecurityReport, result: SecurityCheck
   return { ...report, results: isKnown ? results : [...results, result] };
 }
 
-/** The result of a check that never came. */
+/** The result of a check for which the backend has sent none. */
 export const notCheckedResult = (id: CheckId): SecurityCheckResult => ({
   id,
   status: 'unavailable',
@@ -117,10 +117,10 @@ export const notCheckedResult = (id: CheckId): SecurityCheckResult => ({
 
 export interface RunProgress {
   finished: readonly SecurityCheckResult[];
-  /** The check that is waited for; null between two checks. */
+  /** The running check; null between two checks. */
   current: CheckId | null;
 }
 
-/** From 0 to 1. The malware check has no part in it: its scan goes on long after. */
+/** From 0 to 1. The malware check is not included, because its scan takes much longer. */
 export const checkRunFraction = ({ finished }: RunProgress): number =>
   Math.min(1, finished.filter(({ id }) => id !== MALWARE_CHECK_ID).length / RUN_CHECK_IDS.length);

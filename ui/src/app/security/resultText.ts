@@ -1,4 +1,4 @@
-/** What a result says, as a sentence. */
+/** Describes a result in a sentence. */
 import type { TFunction } from 'i18next';
 import { plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
@@ -8,7 +8,7 @@ import type { SecurityCheckResult } from './report.ts';
 /** Numbers under these names are seconds. */
 const DURATION_ARG_NAMES = ['delay', 'timeout', 'duration', 'seconds'];
 const RESULT_DATE_PATTERN = /^\d{4}-\d{2}-\d{2}(?:[T ][\d:.]+(?:Z|[+-]\d{2}:?\d{2})?)?$/;
-/** No sentence of a catalogue. */
+/** A text that is not in the catalogue. */
 const RESULT_TEXT_MISSING = '\0';
 
 export function securityResultText(t: TFunction, language: string, result: SecurityCheckResult | null): string {

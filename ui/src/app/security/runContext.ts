@@ -1,4 +1,4 @@
-/** What the backend is told for a check beside what it sees itself. */
+/** Information that the backend needs for a check, and cannot find out itself. */
 import type { SecurityRunContext } from '../../../../contract/endpoints/securityCheck.ts';
 import type { Clock } from '../clock.ts';
 import { plainText } from '../plainText.ts';
@@ -13,7 +13,7 @@ export const unknownContext = (corvaneConnected: boolean): SecurityRunContext =>
   appVersion: '',
 });
 
-/** Never fails; what cannot be found out is unknown. */
+/** The returned function never rejects. Missing information is marked as unknown. */
 export function createRunContext(clock: Clock): (corvaneConnected: boolean) => Promise<SecurityRunContext> {
   let last = { at: Number.NEGATIVE_INFINITY, version: '' };
 

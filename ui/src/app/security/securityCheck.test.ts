@@ -52,7 +52,7 @@ test.each([
   expect(securityScore(results)).toBe(score);
 });
 
-test('the grade, and what is counted beside the score', () => {
+test('the grade and the counts of results', () => {
   expect([80, 79, 50, 49].map(scoreGrade)).toEqual(['good', 'fair', 'fair', 'atRisk']);
   const partly = result('login', 'passed', 0.5);
   expect(isPartialPass(partly)).toBe(true);
@@ -60,7 +60,7 @@ test('the grade, and what is counted beside the score', () => {
   expect(scoreCounts(results)).toEqual({ passed: 1, scoredCount: 2, warnings: 1 });
 });
 
-test('what was stored or sent is taken as far as it makes sense', () => {
+test('invalid parts of stored and received data are ignored', () => {
   expect(normalizeCheckResult({ id: 'antivirus', status: 'passed' })).toBeNull();
   expect(normalizeCheckResult({ id: 'wifi', status: 'failed', detail: ['x'], credit: '1' })).toEqual(
     result('wifi', 'unavailable'),
@@ -122,7 +122,7 @@ test.each<[object, status: string, key: string, credit?: number]>([
   expect([judged.status, judged.detail.key, judged.credit]).toEqual([status, key, credit]);
 });
 
-test('the last scan is the newest that anybody knows of', () => {
+test('the last scan is the newer one of the listed and the remembered scan', () => {
   const listed = new Set(['run-3']);
   expect(chooseLastMalwareRun(run(3), run(5), listed)).toMatchObject({ runId: 'run-3', known: true });
   expect(chooseLastMalwareRun(run(5), run(3), listed)).toMatchObject({ runId: 'run-3', known: true });
@@ -130,7 +130,7 @@ test('the last scan is the newest that anybody knows of', () => {
   expect(chooseLastMalwareRun(null, null, listed)).toBeNull();
 });
 
-test('times and places in words', () => {
+test('durations, times, folders and the progress of a scan', () => {
   expect([-5, 59.4, 59.6, 3600, 7325].map((seconds) => formatDuration('en', seconds))).toEqual([
     '0 seconds',
     '59 seconds',

@@ -11,14 +11,14 @@ export interface SecurityCheckState {
   history: readonly ScoreHistoryEntry[];
   /** Set while a check runs. */
   progress: RunProgress | null;
-  /** When the last check of this page ended; 0 before the first. */
+  /** When the last check since the page was loaded ended; 0 if there was none. */
   finishedAt: number;
-  /** The last check came to nothing. */
+  /** Whether the last check failed. */
   runError: '' | 'failed';
-  /** A check is wanted; the security page starts it. */
+  /** A check was requested, and the security page will start it. */
   pendingStart: boolean;
   malware: MalwareCheckState;
-  /** A check looks for malware as well. */
+  /** Security checks include malware. */
   malwareAuto: boolean;
   reminders: SecurityReminderChoice;
   /** This desktop can show a reminder. */
@@ -26,23 +26,23 @@ export interface SecurityCheckState {
 }
 
 export interface MalwareCheckState {
-  /** Whether the scan service answers; null until it was asked. */
+  /** Whether the scan service answers; null until that is known. */
   available: boolean | null;
-  /** The scan that is under way. */
+  /** The running scan. */
   live: LiveMalwareScan | null;
   lastRun: KnownMalwareRun | null;
-  /** The check's own scan is being called off. */
+  /** The check's own scan is being cancelled. */
   skipping: boolean;
 }
 
 export interface SecurityReminderChoice {
   on: boolean;
   frequency: ReminderFrequency;
-  /** The user has said whether to be reminded. */
+  /** The user has answered the offer of reminders. */
   offered: boolean;
 }
 
-/** How the parts of the check share its state. */
+/** Gives the parts of the security check access to their common state. */
 export interface StateAccess {
   getState(): SecurityCheckState;
   change(changes: Partial<SecurityCheckState>): void;

@@ -75,7 +75,7 @@ async function check(): Promise<void> {
   await clock.advance(20_000);
 }
 
-test('a check shows its results one by one and records them, whatever order they come in', async () => {
+test('a check shows its results one by one, and saves them in the order of the checks', async () => {
   const results = [...RUN_CHECK_IDS].reverse().map((id) => sent(id));
   let polls = 0;
   fake.backend('/posture/status', () => {
@@ -106,7 +106,7 @@ test('a check shows its results one by one and records them, whatever order they
   expect(reminders.at(-1)?.lastCheck).toBe(report?.checkedAt);
 });
 
-test('what never came is not checked, and counts for nothing', async () => {
+test('missing results count as not checked, and do not affect the score', async () => {
   fake.backend('/posture/run', { ok: false, error: 'already_running', jobId: 'other' });
   const finished = [sent('osVersion'), sent('wifi', 'warning')];
   fake.backend('/posture/status', { ok: true, state: 'error', finished });
@@ -116,7 +116,7 @@ test('what never came is not checked, and counts for nothing', async () => {
   expect(state().history).toMatchObject([{ score: 85 }]);
 });
 
-test('a check goes on after the computer slept', async () => {
+test('a check continues after the computer was asleep', async () => {
   const finished = RUN_CHECK_IDS.map((id) => sent(id));
   let isDone = false;
   fake.backend('/posture/status', () => ({ ok: true, state: 'running', finished: finished.slice(0, isDone ? 16 : 4) }));
@@ -132,10 +132,10 @@ test('a check goes on after the computer slept', async () => {
 test.each<[string, path: string, answer: unknown, within: number]>([
   ['is refused', '/posture/run', { ok: false, error: 'thread_failed', jobId: 1 }, 1000],
   ['is never answered', '/posture/run', silence, 21_000],
-  ['brings nothing', '/posture/status', { ok: true, state: 'done', finished: [] }, 2000],
-  ['breaks off at once', '/posture/status', failed(500, { error: 'gone' }), 4000],
-  ['falls silent', '/posture/status', silence, 47_000],
-])('a check that %s has failed, and leaves everything as it was', async (_, path, answer, patience) => {
+  ['returns no results', '/posture/status', { ok: true, state: 'done', finished: [] }, 2000],
+  ['cannot be polled', '/posture/status', failed(500, { error: 'gone' }), 4000],
+  ['is no longer answered', '/posture/status', silence, 47_000],
+])('a check that %s fails, and keeps the last report', async (_, path, answer, patience) => {
   await check();
   const before = state();
   fake.backend(path, answer);
@@ -146,7 +146,7 @@ test.each<[string, path: string, answer: unknown, within: number]>([
   expect(state().history).toBe(before.history);
 });
 
-test('the saved report is the one of the backend, or else the one of this page', async () => {
+test('the saved report is loaded from the backend, or from the page if the backend fails', async () => {
   const report = { checkedAt: new Date(MONDAY).toISOString(), results: [sent('wifi')] };
   stored.set('orvex.security.report.v1', JSON.stringify(report));
   store.start();
@@ -161,7 +161,7 @@ test('the saved report is the one of the backend, or else the one of this page',
   expect(state().report?.checkedAt).toBe(report.checkedAt);
 });
 
-test('a check that ends before the saved report is there keeps the scores of before', async () => {
+test('a check that ends before the saved report is loaded keeps the previous scores', async () => {
   const saved = { ok: true, report: {}, history: [{ at: new Date(MONDAY - HOUR).toISOString(), score: 40 }] };
   fake.backend('/posture/report', ({ method }: { method: string }) =>
     method === 'GET' ? new Promise((done) => void clock.after(15_000, () => done(saved))) : {},
@@ -172,7 +172,7 @@ test('a check that ends before the saved report is there keeps the scores of bef
   expect(called('POST', '/posture/report').at(-1)?.json).toMatchObject({ history: [{ score: 40 }, { score: 100 }] });
 });
 
-test('a check starts a scan when the last one is old, and takes over its result', async () => {
+test('a check starts a scan if the last one is old, and its result is added to the report', async () => {
   scans = [{ ...scan(MONDAY), state: 'cancelled' }, scan(MONDAY - 25 * HOUR)];
   store.start();
   store.watchMalware();
@@ -194,7 +194,7 @@ test('a check starts a scan when the last one is old, and takes over its result'
   expect(malware()).toBe('malwareOff');
 });
 
-test('a scan that ends while a check is recorded is seen all the same', async () => {
+test('a scan that ends at the end of a check is not missed', async () => {
   scanning = 'elsewhere';
   store.start();
   void store.run();
@@ -221,7 +221,7 @@ test('only the scan that the check started can be skipped', async () => {
   expect(scanning).toBe('elsewhere');
 });
 
-test('the choice of a reminder is kept, and handed to the host', async () => {
+test('the settings of the reminder are stored, and sent to the host', async () => {
   store.setReminderFrequency('hourly' as never);
   store.setReminders(true);
   await clock.advance(0);

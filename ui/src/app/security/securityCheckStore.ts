@@ -1,4 +1,4 @@
-/** The security check of this computer: the last report, the check that is under way, and the scores so far. */
+/** The security check of this computer: the last report, the running check and the previous scores. */
 import i18next from 'i18next';
 import { type Clock, delay, within } from '../clock.ts';
 import { PATIENCE_MS } from '../patience.ts';
@@ -26,10 +26,10 @@ export interface SecurityCheckStore
   extends Readable<SecurityCheckState>,
     Pick<MalwareWatch, 'attachPage' | 'watchMalware' | 'skipMalwareRun' | 'setMalwareAuto'>,
     Pick<Reminders, 'setReminders' | 'setReminderFrequency' | 'declineReminder'> {
-  /** Reads the saved report and begins to listen; only the first call counts. */
+  /** Loads the saved report, and starts to listen for changes. Only the first call has an effect. */
   start(): void;
   dispose(): void;
-  /** Asks for a check, which begins on the security page. */
+  /** Requests a check, which the security page will start. */
   requestRun(): void;
   clearPendingStart(): void;
   run(options?: { corvaneConnected?: boolean }): Promise<void>;
@@ -45,7 +45,7 @@ interface SecurityCheckSurroundings {
 const REPORT_KEY = 'orvex.security.report.v1';
 const HISTORY_KEY = 'orvex.security.history.v1';
 const MALWARE_AUTO_KEY = 'orvex.security.malwareCheck.v1';
-/** The last result is seen for a moment before the whole takes its place. */
+/** The last result is shown for this time before the new score replaces it. */
 const RUN_FINISH_PAUSE_MS = 350;
 
 export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings): SecurityCheckStore {
@@ -89,14 +89,14 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
     const stored = { report: readJson(storage, REPORT_KEY), history: readJson(storage, HISTORY_KEY) };
     const answer = await within(PATIENCE_MS, fetchEndpointResult('GET /posture/report'), null, clock);
     const saved = answer?.ok === true ? answer : stored;
-    // A check that ended meanwhile is newer than anything saved, and was saved without the scores before it.
+    // If a check has ended in the meantime, its report is the newer one, but was saved without the previous scores.
     const { report, history, malware: scans } = getState();
     const lastReport = report ?? normalizeSecurityReport(saved.report);
     change({
       loaded: true,
       report: lastReport,
       history: joinScoreHistories(normalizeScoreHistory(saved.history), history),
-      // The scan service may not answer.
+      // Needed if the scan service does not answer.
       malware: { ...scans, lastRun: scans.lastRun ?? chooseLastMalwareRun(null, lastReport?.malwareRun, new Set()) },
     });
     if (report) persist();
@@ -130,7 +130,7 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
   function listen(): () => void {
     const onScanChanged = () => malware.scheduleRefresh();
     window.addEventListener(PC_SCAN_CHANGED, onScanChanged);
-    // PC Scan in a window of its own cannot tell this page what it did there.
+    // If PC Scan is open in its own window, it cannot notify this page.
     window.addEventListener('focus', malware.onComeBack);
     i18next.on('languageChanged', reminders.sync);
     return endAll([
@@ -166,11 +166,11 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
       } catch {
         change({ progress: null, runError: 'failed' });
       }
-      // A scan may have ended while the check had no eyes for it.
+      // Scans that ended during the check have not been noticed yet.
       malware.scheduleRefresh(0);
     },
     attachPage() {
-      // The desktop may have become able to show reminders.
+      // The desktop may support reminders by now.
       if (getState().loaded) reminders.sync();
       return malware.attachPage();
     },

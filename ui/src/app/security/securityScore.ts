@@ -1,4 +1,4 @@
-/** What the results of a check are worth. */
+/** Calculates the score of a security check. */
 import { checkWeight } from './checks.ts';
 import type { SecurityCheckResult } from './report.ts';
 
@@ -16,7 +16,7 @@ export const countsTowardScore = ({ id, status }: Judged): boolean =>
 
 export const isPartialPass = (result: Judged): boolean => result.status === 'passed' && checkCredit(result) < 1;
 
-/** From 0 to 100; checks without a verdict are left out of it. */
+/** From 0 to 100. Checks without a verdict are ignored. */
 export function securityScore(results: readonly Judged[]): number {
   const scored = results.filter(countsTowardScore);
   const weights = scored.reduce((sum, { id }) => sum + checkWeight(id), 0);

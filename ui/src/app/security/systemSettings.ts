@@ -3,16 +3,16 @@ import { useEffect } from 'react';
 import { createStore, useStore } from '../store.ts';
 
 interface SettingsTargets {
-  /** Null until the host has said which there are. A host that cannot say may have them all. */
+  /** The targets that the host can open; null until it has answered. "all" if the host cannot list them. */
   known: readonly string[] | 'all' | null;
-  /** They did not open when they were asked to. */
+  /** Targets that could not be opened. */
   failed: readonly string[];
 }
 
 const targets = createStore<SettingsTargets>({ known: null, failed: [] });
 let isAsked = false;
 
-/** Asks the host once. A page whose buttons depend on the answer asks ahead of them. */
+/** Asks the host once. Pages call this early, so that buttons that depend on the answer do not appear late. */
 export async function loadSettingsTargets(): Promise<void> {
   if (isAsked) return;
   isAsked = true;
@@ -21,7 +21,7 @@ export async function loadSettingsTargets(): Promise<void> {
   targets.setState({ ...targets.getState(), known });
 }
 
-/** Gives whether it opened. One that did not is offered no more. */
+/** Resolves to whether the target was opened. If not, it is no longer offered. */
 export async function openSystemSettingsTarget(target: string): Promise<boolean> {
   const opened = await globalThis.desktopBridge?.openSystemSettings?.(target).catch(() => false);
   const { known, failed } = targets.getState();

@@ -9,13 +9,13 @@ const SPRING = springEasing();
 interface HeroMotion {
   ring: number;
   score: number;
-  /** One more for each check that ended before the user's eyes. */
+  /** The number of checks that have ended since the page was opened. */
   pulses: number;
-  /** The last check is one of them. */
+  /** A check has ended since the page was opened. */
   complete: boolean;
 }
 
-/** Moves the hero's ring and number: along with a run, up to the new score at its end, and to a score that changes. */
+/** Animates the ring and the number: with the progress of a check, and to each new score. */
 export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckState, score: number): HeroMotion {
   const fraction = progress && checkRunFraction(progress);
   const checkedAt = report?.checkedAt ?? '';
@@ -38,7 +38,7 @@ export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckSta
       if (fraction === before.fraction) return;
       ring.animateTo(fraction);
     } else if (!checkedAt) {
-      // The first check came to nothing.
+      // The first check failed.
       ring.animateTo(0);
     } else if (finishedAt !== before.finishedAt) {
       setPulses((count) => count + 1);
@@ -51,8 +51,8 @@ export function useHeroMotion({ report, progress, finishedAt }: SecurityCheckSta
       glideToScore({ duration: 1400, delay: 200 });
     } else glideToScore({ duration: 800 });
   });
-  // Before anything is drawn: the old score would flash up at the end of a run.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what the motion follows
+  // A layout effect, because otherwise the old score would be visible for a moment at the end of a check.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animation starts when these change
   useLayoutEffect(() => follow(), [finishedAt, checkedAt, fraction, score]);
   return { ring: ring.value, score: number.value, pulses, complete: finishedAt !== finishedBefore };
 }

@@ -18,7 +18,7 @@ export function AppearanceRow() {
   );
 }
 
-/** A host that cannot answer names none, and the control stays as it is. */
+/** The appearance in the host's answer; undefined if the host fails. */
 async function modeIn(answer?: Promise<AppearanceState>): Promise<AppearanceMode | undefined> {
   const state = await answer?.catch(() => null);
   return APPEARANCES.find((mode) => mode === state?.appearance);
@@ -27,14 +27,14 @@ async function modeIn(answer?: Promise<AppearanceState>): Promise<AppearanceMode
 function AppearanceControl() {
   const { t } = useTranslation();
   const [chosen, setChosen] = useState<AppearanceMode>(DEFAULT_APPEARANCE);
-  // The thumb slides to what the user chooses; to what the host says at first, it doesn't.
-  const [glides, setGlides] = useState(false);
+  // Only the user's choice is animated, but not the initial value from the host.
+  const [isAnimated, setAnimated] = useState(false);
 
   useEffect(() => {
     void modeIn(globalThis.desktopBridge?.getAppearance?.()).then((mode) => mode && setChosen(mode));
   }, []);
   const choose = (mode: AppearanceMode) => {
-    setGlides(true);
+    setAnimated(true);
     setChosen(mode);
     void modeIn(globalThis.desktopBridge?.setAppearance?.(mode)).then((kept) => kept && setChosen(kept));
   };
@@ -42,7 +42,7 @@ function AppearanceControl() {
   const places = { '--count': APPEARANCES.length, '--index': APPEARANCES.indexOf(chosen) } as CSSProperties;
   return (
     <div
-      className={classNames('ox-appearance', glides && 'ox-appearance--glides')}
+      className={classNames('ox-appearance', isAnimated && 'ox-appearance--glides')}
       style={places}
       role="radiogroup"
       aria-label={t('settings.appearance.title')}

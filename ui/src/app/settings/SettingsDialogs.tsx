@@ -4,7 +4,7 @@ import { useStore } from '../store.ts';
 import { UpdateConfirmModal, UpdateDownloadModal } from '../updates/UpdateDialogs.tsx';
 import { useRoot } from '../useRoot.ts';
 
-/** The dialogs that the settings' runtime asks for. */
+/** The dialogs that the actions of the settings open. */
 export function SettingsDialogs() {
   const { settings } = useRoot();
   const { appInfoSettings: update, advancedSettings } = useStore(settings);
@@ -63,7 +63,7 @@ function HttpConfirmModal() {
   );
 }
 
-/** What stands between backticks is code. */
+/** Formats the text between backticks as code. */
 const withCode = (text: string) =>
   text.split('`').map((part, index) =>
     index % 2 === 1 ? (

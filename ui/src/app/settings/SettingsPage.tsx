@@ -40,8 +40,8 @@ import { SETTINGS_SECTIONS, type SettingsSection, settingsScrollMode } from './s
 import { useExpandedSection } from './useExpandedSection.ts';
 import './settings.css';
 
-/** A page that opens with a section shows itself first, and then leads there. */
-const SETTLING_MS = 150;
+/** A newly opened page waits this long before it scrolls to its open section. */
+const FIRST_SCROLL_DELAY_MS = 150;
 
 export default function SettingsPage() {
   const { t, i18n } = useTranslation();
@@ -49,7 +49,7 @@ export default function SettingsPage() {
   const version = useStore(settings, ({ appInfoSettings }) => appInfoSettings.version);
   const remoteVersion = useStore(settings, ({ appInfoSettings }) => appInfoSettings.remoteVersion);
   const { selectedAccount, status: accountStatus } = useStore(accounts, ({ data }) => data);
-  // While the accounts cannot be read, nobody knows whether there is one.
+  // If the accounts cannot be loaded, there may still be one.
   const noAccount = accountStatus === 'ready' ? t('settings.accounts.notSetUp') : '';
   const accountGateActive = useStore(gateActive);
   const updateVersion = useAvailableUpdateVersion(remoteVersion);
@@ -64,9 +64,9 @@ export default function SettingsPage() {
     const row = expanded && list.current?.querySelector(`[data-row="${expanded}"]`);
     if (row) scrollSettingsRowIntoView(row, settingsScrollMode(expanded));
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the page has another length in another language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the length of the page depends on the language
   useEffect(() => {
-    const timer = setTimeout(() => showOpenSection(), isNew.current ? SETTLING_MS : 0);
+    const timer = setTimeout(() => showOpenSection(), isNew.current ? FIRST_SCROLL_DELAY_MS : 0);
     isNew.current = false;
     return () => clearTimeout(timer);
   }, [expanded, i18n.language]);
@@ -194,7 +194,7 @@ export default function SettingsPage() {
   );
 }
 
-/** With the capital that the language gives it. */
+/** Uses the language's own rules for capital letters. */
 function capitalizeFirst(text: string, language: string): string {
   const [first = '', ...rest] = text;
   return first.toLocaleUpperCase(language) + rest.join('');

@@ -6,11 +6,11 @@ import { openSiteLink, SitePromo, useSiteTexts } from './SitePromo.tsx';
 import './sidePanel.css';
 
 const PROMO_HEIGHT = 330;
-/** A list that has not been measured yet is no height to follow. */
+/** The list is smaller than this only if it has not been measured yet. */
 const MIN_LIST_HEIGHT = 35;
 
 interface SettingsSidePanelProps {
-  /** Of the sections beside it; the panel ends where they do. */
+  /** The height of the list of sections. The panel has the same height. */
   listHeight?: number;
   versionLine?: string;
 }

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BrandWordmark } from '../art/BrandWordmark.tsx';
-import { type BeginPicture, useMovingCanvas } from '../art/useMovingCanvas.ts';
+import { type PrepareAnimation, useAnimatedCanvas } from '../art/useAnimatedCanvas.ts';
 import { openExternalLink } from '../externalLinks.ts';
 import { ForwardIcon, MenuIcon } from '../kit/icons.ts';
 import { useHeight, useWidth } from '../kit/useWidth.ts';
@@ -10,14 +10,14 @@ import './sidePanel.css';
 
 export const openSiteLink = (): void => void openExternalLink('HALVERCREST_SITE').catch(() => {});
 
-/** What a link to the site says, and where it says that it leads. */
+/** The label and the tooltip of a link to the web site. */
 export function useSiteTexts(): { cta: string; hint: string } {
   const { t } = useTranslation();
   const webSite = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE ?? 'Halvercrest';
   return { cta: t('settings.site.cta'), hint: t('settings.site.hint', { webSite }) };
 }
 
-/** The maker's site, as a little page of its own; a press opens it in the browser. */
+/** A preview of the maker's web site, which opens it in the browser. */
 export function SitePromo({ height }: { height: number }) {
   const { t, i18n } = useTranslation();
   const capitals = (text: string) => text.toLocaleUpperCase(i18n.language);
@@ -43,14 +43,14 @@ export function SitePromo({ height }: { height: number }) {
   );
 }
 
-const BACKDROP_FPS = 30;
+const MAX_FPS = 30;
 
-const beginConstellation: BeginPicture = (context, width, height) => (seconds) =>
+const prepareConstellation: PrepareAnimation = (context, width, height) => (seconds) =>
   drawPromoConstellation(context, width, height, seconds);
 
 function PromoBackdrop() {
   const canvas = useRef<HTMLCanvasElement>(null);
   const size = { width: useWidth(canvas), height: useHeight(canvas) };
-  useMovingCanvas(canvas, beginConstellation, { ...size, maxFps: BACKDROP_FPS });
+  useAnimatedCanvas(canvas, prepareConstellation, { ...size, maxFps: MAX_FPS });
   return <canvas ref={canvas} className="ox-promo__backdrop" />;
 }

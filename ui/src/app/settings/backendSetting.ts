@@ -1,4 +1,4 @@
-/** A setting that the backend keeps: read when the settings are opened, and changed with its consent. */
+/** A setting that the backend stores. A change is shown at once, and undone if the backend refuses it. */
 import { t } from 'i18next';
 import type { TextKey } from '../i18n.ts';
 import { shownError } from '../shownError.ts';
@@ -17,26 +17,26 @@ interface SettingRecord<Values> {
 interface SettingRules<Values> {
   read(): Promise<Partial<Values>>;
   loadFailed: TextKey;
-  /** What the record says when no change is under way. */
+  /** Resets the values that mark a change in progress. */
   settled: Partial<Values>;
-  /** What it says when it could not be read, if the last value must not stand. */
+  /** Replaces the last known values if the setting cannot be loaded. */
   unreadable?: Partial<Values>;
 }
 
 interface SettingChange<Values> {
-  /** Shown at once, and taken back when the backend refuses. */
+  /** Shown at once, and undone if the backend refuses. */
   now: Partial<Values>;
-  /** Shown once the backend has done it. */
+  /** Shown when the backend has made the change. */
   done?: Partial<Values>;
   send(): Promise<unknown>;
-  /** Said when the backend gives no reason. */
+  /** The error that is shown if the backend gives no reason. */
   failed: string;
   onEnd(tone: 'success' | 'error'): void;
 }
 
 interface BackendSetting<Values> {
   load(): Promise<void>;
-  /** False when the backend refused, and when the setting is busy. */
+  /** Resolves to false if the backend refuses or the setting is busy. */
   change(change: SettingChange<Values>): Promise<boolean>;
 }
 
@@ -45,7 +45,7 @@ export function createBackendSetting<Values>(
   { read, loadFailed, settled, unreadable = {} }: SettingRules<Values>,
 ): BackendSetting<Values> {
   let lastLoad = 0;
-  // A load and a change never overlap, so that no answer brings back what has just been changed.
+  // Loads and changes never overlap, so that an outdated answer cannot undo a change.
   let changing = false;
 
   return {

@@ -1,4 +1,4 @@
-/** The address of the company's certificate server (PXDS). Plain http is saved only after a second question. */
+/** The address of the company's certificate server (PXDS). An http address has to be confirmed. */
 import { t } from 'i18next';
 import { shownError } from '../shownError.ts';
 import type { Slice } from '../slice.ts';
@@ -26,7 +26,7 @@ export const INITIAL_ADVANCED: AdvancedSettings = {
 
 type NormalizedUrl = { url: string; protocol: 'http' | 'https' } | { error: string };
 
-/** An address without a scheme is one of https. */
+/** Adds https to an address without a scheme. */
 export function normalizePxdsServerUrl(draft: string): NormalizedUrl {
   const typed = draft.trim();
   if (!typed) return { error: t('settings.errors.enterPxdsUrl') };
@@ -58,7 +58,7 @@ export function createCertificateServer(advanced: Slice<AdvancedSettings>) {
   }
 
   return {
-    /** The address that the start-up data names; one that is being edited stays. */
+    /** Sets the address from the start-up data, but keeps one that is being edited. */
     seed(server: string) {
       const currentValue = server.trim();
       if (currentValue) advanced.change({ currentValue, draftValue: advanced.get().draftValue || currentValue });

@@ -7,13 +7,13 @@ export interface InlineFeedback {
   text: string;
 }
 export type FeedbackKey = 'autoConnect' | 'silentAutoConnect' | 'adapterDriver' | 'statisticsSharing' | 'usbDrivers';
-/** The short answer beside each control. */
+/** The short message beside each control. */
 export type InlineFeedbacks = Record<FeedbackKey, InlineFeedback | null>;
 
 const FEEDBACK_MS = 3000;
 
 interface InlineFeedbackBoard {
-  /** "Saved" and "Error" stand for a moment, "Saving..." until one of them takes its place. */
+  /** Shows "Saved" or "Error" for a few seconds, or "Saving..." until one of them replaces it. */
   show(key: FeedbackKey, tone: InlineFeedback['tone']): void;
   dispose(): void;
 }

@@ -2,20 +2,20 @@ import { prefersReducedMotion } from '../kit/media.ts';
 import type { ScrollMode } from './settingsSections.ts';
 
 const MARGIN_ABOVE = 12;
-/** What the navigation bar covers. */
+/** The height of the navigation bar, which covers the end of the page. */
 const RESERVE_BELOW = 84;
 
 interface RowPlace {
-  /** Of the row, within the scrolled content. */
+  /** From the top of the page's content to the row. */
   top: number;
   height: number;
-  /** Of the page that scrolls. */
+  /** How far the page is scrolled. */
   position: number;
   visibleHeight: number;
   contentHeight: number;
 }
 
-/** Where the page has to stand so that the row is seen: at the top, or merely in view. */
+/** The scroll position at which the row is at the top, or anywhere in view. */
 export function settingsScrollPosition(place: RowPlace, mode: ScrollMode): number {
   const { top, height, position, visibleHeight, contentHeight } = place;
   const above = top - MARGIN_ABOVE;

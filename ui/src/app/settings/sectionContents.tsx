@@ -1,4 +1,4 @@
-/** What the sections of the settings page hold. */
+/** The contents of the sections of the settings page. */
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import appIcon from '../../../../res/src/app_icon.svg';
@@ -93,7 +93,7 @@ const COPIED_MS = 2000;
 
 export function UninstallNote() {
   const { t } = useTranslation();
-  /** Of the last press; a new object each time, so that "Copied" stands for its full time again. */
+  /** The result of the last click. Each click creates a new object, which restarts the time that "Copied" is shown. */
   const [outcome, setOutcome] = useState<{ copied: boolean } | null>(null);
   useExpiry(outcome?.copied && outcome, COPIED_MS, () => setOutcome(null));
   const copy = () =>

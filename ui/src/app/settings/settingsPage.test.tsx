@@ -24,7 +24,7 @@ function open() {
 const openSections = () => screen.queryAllByRole('button', { expanded: true }).map((row) => row.textContent);
 const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
 
-test('a section that was asked for is open once', async () => {
+test('a requested section is opened once', async () => {
   requestSettingsSection('uninstall');
   const { unmount } = open();
   expect(openSections()).toEqual(['UninstallRemove Orvex Client from this computer']);
@@ -36,7 +36,7 @@ test('a section that was asked for is open once', async () => {
   await settle();
 });
 
-test('a section that needs an account closes when the last one goes', async () => {
+test('a section that needs an account closes when there is none left', async () => {
   const { gateActive } = open();
   const section = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Startup/ });
   fireEvent.click(section());
@@ -48,17 +48,17 @@ test('a section that needs an account closes when the last one goes', async () =
   await settle();
 });
 
-test('an update that is found at once opens the section that offers it', async () => {
+test('a new version that is found soon after opening the page opens its section', async () => {
   fake.host('get-app-version', () => '1.0.0');
   fake.backend('/check_update', { version: '1.1.0' });
-  // The looks of the tests before this one have found nothing; the user's own check does.
+  // The background check has cached its result in the tests above, so the user has to check.
   const { root } = open();
   await act(async () => void (await root.settings.checkForUpdatesNow()));
   expect(openSections()).toEqual([expect.stringContaining('Update Available')]);
   expect(screen.getByRole('button', { name: 'Install 1.1.0' })).not.toBeNull();
 });
 
-test('a refused appearance and an unknown one change nothing', async () => {
+test('the selected appearance stays if the host fails', async () => {
   fake.host('get-appearance', () => ({ appearance: 'light', resolved: 'light' }));
   fake.host('set-appearance', () => Promise.reject(new Error('No.')));
   open();
@@ -75,8 +75,8 @@ test.each([
   ['below the view', 'inView', { top: 600 }, 300],
   ['above the view', 'inView', { top: 50 }, 38],
   ['taller than the view', 'inView', { top: 300, height: 900 }, 288],
-  ['led to the top', 'top', { top: 200 }, 188],
-  ['at the end', 'top', { top: 1100 }, 716],
-] as const)('a row %s', (_name, mode, row, position) => {
+  ['to be shown at the top', 'top', { top: 200 }, 188],
+  ['at the end of the page', 'top', { top: 1100 }, 716],
+] as const)('the scroll position for a row %s', (_name, mode, row, position) => {
   expect(settingsScrollPosition({ ...page, ...row }, mode)).toBe(position);
 });

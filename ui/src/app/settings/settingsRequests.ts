@@ -1,4 +1,4 @@
-/** The settings that the backend keeps. Each call throws words fit to show. */
+/** Requests for the settings that the backend stores. Their errors can be shown to the user. */
 import { isTrue, plainText } from '../plainText.ts';
 import { fetchEndpoint, fetchEndpointRecord, refusalText } from '../requests.ts';
 

@@ -38,7 +38,7 @@ const load = async () => {
   await clock.advance(0);
 };
 
-test('the settings are read side by side, and one that fails keeps to itself', async () => {
+test('a setting that cannot be loaded does not affect the others', async () => {
   fake.backend('/get_usb_port_config', { usb_config_status: 'half' });
   await load();
   expect(state()).toMatchObject({
@@ -62,7 +62,7 @@ test('the settings are read side by side, and one that fails keeps to itself', a
   expect(called('/get_silent_auto_connection')).toHaveLength(1);
 });
 
-test('a switch goes back when the backend refuses', async () => {
+test('a switch returns to its last value if the backend refuses the change', async () => {
   await load();
   fake.backend('/auto_connect', () => failed(409, { message: 'Set by your organisation.' }));
   const change = controller.toggleAutoConnect();
@@ -82,10 +82,10 @@ test('a switch goes back when the backend refuses', async () => {
   expect(called('/auto_connect')).toEqual([{ auto_connect: false }]);
 });
 
-test('no load brings back what has just been changed', async () => {
+test('loading the settings does not undo a change', async () => {
   await load();
   fake.backend('/auto_connect', async () => {
-    // The settings are opened again while the change is under way.
+    // The settings are opened again before the change is done.
     controller.load();
     await clock.advance(0);
     return {};
@@ -95,7 +95,7 @@ test('no load brings back what has just been changed', async () => {
   expect(state().startupConnectionSettings).toMatchObject({ autoConnect: false, pendingKey: '', loading: false });
 });
 
-test('of two loads the later one counts, whichever answers first', async () => {
+test('the later of two loads counts, even if it is answered first', async () => {
   let answerFirst = () => {};
   fake.backend('/get_statistics_switch', () => {
     fake.backend('/get_statistics_switch', { status: 'True' });
@@ -110,7 +110,7 @@ test('of two loads the later one counts, whichever answers first', async () => {
   expect(state().statisticsSharingSettings).toMatchObject({ enabled: true, loading: false });
 });
 
-test('only a driver that is there can be chosen', async () => {
+test('only an available driver can be selected', async () => {
   await load();
   const { selectAdapterDriver } = controller;
   for (const driver of ['tun', 'ovpn-dco', 'wintun']) expect(await selectAdapterDriver(driver)).toBe(false);
@@ -120,7 +120,7 @@ test('only a driver that is there can be chosen', async () => {
   expect(state().adapterDriverSettings).toMatchObject({ selectedDriver: 'tap', pendingDriver: '' });
 });
 
-test('the USB ports rest for 30 seconds after each change, and are an administrator’s', async () => {
+test('the USB ports can be switched by administrators only, and once in 30 seconds', async () => {
   const { toggleUsbDrivers, showUsbDriversCooldownHint } = controller;
   expect(await toggleUsbDrivers()).toBe(false);
   await load();
@@ -148,11 +148,11 @@ test.each([
   ['HTTP://pxds.acme.example', { url: 'HTTP://pxds.acme.example', protocol: 'http' }],
   ['   ', { error: 'Enter a PXDS server URL.' }],
   ['https://', { error: english.settings.errors.invalidUrl }],
-])('the certificate server "%s"', (draft, normalized) => {
+])('the certificate server address "%s"', (draft, normalized) => {
   expect(normalizePxdsServerUrl(draft)).toEqual(normalized);
 });
 
-test('a certificate server over plain http is saved only when that is confirmed', async () => {
+test('an http address of the certificate server is saved only after a confirmation', async () => {
   const { submitAdvancedServer, closeHttpConfirm, confirmHttpAdvancedServer, setAdvancedServerDraft } = controller;
   controller.seedCertificateServer('https://old.example');
   setAdvancedServerDraft('http://new.example');

@@ -1,4 +1,4 @@
-/** The settings behind the settings page: what they are, and what changes them. */
+/** The state and the actions of the settings page. */
 import { t } from 'i18next';
 import { bridgeFunction } from '../bridge.ts';
 import type { Clock } from '../clock.ts';
@@ -25,7 +25,7 @@ import * as requests from './settingsRequests.ts';
 export interface StartupConnectionSettings extends SettingState {
   /** The tunnel connects when the client starts. */
   autoConnect: boolean;
-  /** It does so without a window. */
+  /** The client then starts without a window. */
   silentAutoConnect: boolean;
   pendingKey: '' | 'autoConnect' | 'silentAutoConnect';
 }
@@ -33,12 +33,12 @@ export interface StartupConnectionSettings extends SettingState {
 const ADAPTER_DRIVERS = ['tun', 'tap', 'ovpn-dco'] as const;
 export interface AdapterDriverSettings extends SettingState {
   selectedDriver: string;
-  /** Whether a driver is available; null before the backend has said. */
+  /** Whether each driver is available; null until the backend has answered. */
   states: Record<string, boolean | null>;
   pendingDriver: string;
 }
 
-/** The device's status goes to the network's administrator. */
+/** Whether the status of the device is sent to the network's administrator. */
 export interface StatisticsSharingSettings extends SettingState {
   enabled: boolean;
   pending: boolean;
@@ -59,7 +59,7 @@ interface SettingsState {
   adapterDriverSettings: AdapterDriverSettings;
   statisticsSharingSettings: StatisticsSharingSettings;
   usbDriverSettings: UsbDriverSettings;
-  /** The USB ports have just been switched and rest for a while. */
+  /** The USB ports were switched recently, and cannot be switched again yet. */
   usbDriversCooldownActive: boolean;
   usbDriversCooldownHintVisible: boolean;
   adminModeSettings: AdminModeSettings;
@@ -75,7 +75,7 @@ interface SettingsActions extends CertificateServerActions, SettingsUpdateAction
   loadAdminModeSettings(): Promise<void>;
   loadUsbDriverSettings(): Promise<void>;
   loadAppInfoSettings(): Promise<void>;
-  /** These say whether the backend has done it. */
+  /** The following resolve to whether the backend has made the change. */
   toggleAutoConnect(): Promise<boolean>;
   toggleSilentAutoConnect(): Promise<boolean>;
   selectAdapterDriver(id: string): Promise<boolean>;
@@ -89,10 +89,10 @@ interface SettingsActions extends CertificateServerActions, SettingsUpdateAction
 export interface SettingsRuntime extends Readable<SettingsState>, SettingsActions {}
 
 export interface SettingsController extends SettingsRuntime {
-  /** Reads everything anew, side by side. */
+  /** Reloads all settings. */
   load(): void;
   seedCertificateServer(server: string): void;
-  /** Follows the progress of updates until the function that it returns is called. */
+  /** Shows the progress of updates until the returned function is called. */
   followUpdates(): () => void;
   dispose(): void;
 }
@@ -130,7 +130,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
   const change = (changes: Partial<SettingsState>) => record.setState({ ...state(), ...changes });
 
   const feedback = createInlineFeedback(sliceOf(record, 'inlineFeedbacks'), clock);
-  const answerBeside = (key: FeedbackKey) => (tone: 'success' | 'error') => feedback.show(key, tone);
+  const showResult = (key: FeedbackKey) => (tone: 'success' | 'error') => feedback.show(key, tone);
   const certificateServer = createCertificateServer(sliceOf(record, 'advancedSettings'));
   const appInfo = sliceOf(record, 'appInfoSettings');
   const update = createSettingsUpdate(appInfo, clock, reloadPage);
@@ -195,7 +195,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
         now: { autoConnect: next, silentAutoConnect: next && silentAutoConnect, pendingKey: 'autoConnect' },
         send: () => requests.setAutoConnect(next),
         failed: t('settings.errors.updateAutoConnectFailed'),
-        onEnd: answerBeside('autoConnect'),
+        onEnd: showResult('autoConnect'),
       });
     },
     async toggleSilentAutoConnect() {
@@ -205,7 +205,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
         now: { silentAutoConnect: !silentAutoConnect, pendingKey: 'silentAutoConnect' },
         send: () => requests.setSilentAutoConnect(!silentAutoConnect),
         failed: 'Unable to update silent connection right now.',
-        onEnd: answerBeside('silentAutoConnect'),
+        onEnd: showResult('silentAutoConnect'),
       });
     },
     async selectAdapterDriver(id) {
@@ -216,7 +216,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
         now: { selectedDriver: driver, pendingDriver: driver },
         send: () => requests.setAdapterDriver(driver),
         failed: t('settings.errors.updateAdapterFailed'),
-        onEnd: answerBeside('adapterDriver'),
+        onEnd: showResult('adapterDriver'),
       });
       if (isDone) await adapter.load();
       return isDone;
@@ -227,14 +227,14 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
         now: { enabled, pending: true },
         send: () => requests.setStatisticsSharing(enabled),
         failed: t('settings.errors.updatePrivacyFailed'),
-        onEnd: answerBeside('statisticsSharing'),
+        onEnd: showResult('statisticsSharing'),
       });
     },
     async toggleUsbDrivers() {
       const { adminModeSettings, usbDriversCooldownActive, usbDriverSettings } = state();
       if (!adminModeSettings.isAdmin || usbDriversCooldownActive) return false;
       const disabled = !usbDriverSettings.disabled;
-      // The ports take a while to switch, and the setting says so when they have.
+      // Switching takes a while, so the new value is shown only when it is done.
       const isDone = await usb.change({
         now: { pending: true },
         done: { disabled },
@@ -243,7 +243,7 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
           return requests.setUsbPortsDisabled(disabled);
         },
         failed: t('settings.errors.updateUsbFailed'),
-        onEnd: answerBeside('usbDrivers'),
+        onEnd: showResult('usbDrivers'),
       });
       if (isDone) startUsbCooldown();
       return isDone;
@@ -252,7 +252,9 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
     hideUsbDriversCooldownHint: () => change({ usbDriversCooldownHintVisible: false }),
     async openContributionCreditsPdf() {
       try {
-        return openCreditsDocument();
+        // The address is set in the host, since it depends on the installation.
+        bridgeFunction('openExternal', 'The page bridge is unavailable.')();
+        return true;
       } catch {
         return false;
       }
@@ -281,10 +283,4 @@ export function createSettingsRuntime(clock: Clock, reloadPage: () => void): Set
       update.dispose();
     },
   };
-}
-
-/** The host knows the address: the maker's web site, which an installation sets. */
-function openCreditsDocument(): true {
-  bridgeFunction('openExternal', 'The page bridge is unavailable.')();
-  return true;
 }

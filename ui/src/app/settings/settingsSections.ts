@@ -1,4 +1,4 @@
-/** The sections of the settings, and the one that another page wants opened. */
+/** The sections of the settings page, and the one that another page has requested. */
 export const SETTINGS_SECTIONS = {
   LANGUAGE: 'language',
   STARTUP: 'startup-auto-connect',
@@ -16,7 +16,7 @@ export const isSettingsSection = (id: string): id is SettingsSection =>
 
 let requested: SettingsSection | '' = '';
 
-/** The settings page opens this section when it is shown next; an unknown id takes the wish back. */
+/** The settings page opens this section when it is next shown. An unknown id cancels the request. */
 export function requestSettingsSection(id: string): void {
   requested = isSettingsSection(id) ? id : '';
 }
@@ -27,7 +27,7 @@ export function takeSettingsSection(): SettingsSection | '' {
   return section;
 }
 
-/** One section is open at a time, and a press on it closes it. */
+/** At most one section is open at a time. */
 export const nextExpandedSection = (
   section: SettingsSection,
   opening: boolean,
@@ -37,10 +37,10 @@ export const nextExpandedSection = (
   return section === current ? '' : current;
 };
 
-const TO_THE_TOP: readonly string[] = [
+const SCROLLED_TO_TOP: readonly string[] = [
   SETTINGS_SECTIONS.NOTIFICATIONS,
   SETTINGS_SECTIONS.ABOUT,
   SETTINGS_SECTIONS.LANGUAGE,
 ];
 export type ScrollMode = 'top' | 'inView';
-export const settingsScrollMode = (id: string): ScrollMode => (TO_THE_TOP.includes(id) ? 'top' : 'inView');
+export const settingsScrollMode = (id: string): ScrollMode => (SCROLLED_TO_TOP.includes(id) ? 'top' : 'inView');

@@ -8,10 +8,10 @@ import {
   takeSettingsSection,
 } from './settingsSections.ts';
 
-/** Later, the page would move under the user's hands. */
+/** If it opened later, the page would move while the user is reading or clicking. */
 const OPEN_ABOUT_WITHIN_MS = 2000;
 
-/** The open section: the one that was asked for, the one that the user pressed, or the news of an update. */
+/** The open section: the requested one, the one that the user opened, or the one that offers an update. */
 export function useExpandedSection(
   accountGateActive: boolean,
   updateVersion: string,

@@ -6,7 +6,7 @@ import { createAccountsUpdate } from './accountsUpdate.ts';
 import { findUpdateOffer, type UpdateOffer } from './availableVersion.ts';
 import { UpdateConfirmModal, UpdateDownloadModal } from './UpdateDialogs.tsx';
 
-/** Offers the newest version on the accounts screen; nothing while there is none. */
+/** The update button of the accounts page, which is shown if there is a new version. */
 export function AccountsUpdateButton() {
   const { t } = useTranslation();
   const [offer, setOffer] = useState<UpdateOffer | null>(null);

@@ -1,4 +1,4 @@
-/** The two dialogs of an update, for the settings page and for the accounts screen. */
+/** The two dialogs of an update, for the settings page and the accounts page. */
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { formatPercent } from '../numbers.ts';
@@ -55,7 +55,7 @@ interface UpdateDownloadModalProps extends DialogPlace {
   percent: number;
   speedText: string;
   cancelBusy: boolean;
-  /** Left out when it can no longer be cancelled. */
+  /** Left out if the update can no longer be cancelled. */
   onCancel?: () => void;
   onClose?: () => void;
 }

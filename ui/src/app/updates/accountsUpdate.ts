@@ -1,4 +1,4 @@
-/** The update as the accounts screen leads it. Unlike the settings, it stays on its page when something fails. */
+/** An update that is started on the accounts page. Unlike on the settings page, a failure does not reload the page. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
@@ -8,7 +8,7 @@ import { mentions, readUpdateEvent, UPDATE_SILENCE_MS, updateSpeedText } from '.
 import { cancelUpdate, isCancelConfirmed, isStartRefused, startUpdate } from './updateRequests.ts';
 
 interface AccountsUpdateState {
-  /** Which dialog is open, and how far it has come. */
+  /** What the open dialog shows; empty if no dialog is open. */
   phase: '' | 'confirm' | 'progress' | 'error' | 'cancelled';
   percent: number;
   status: string;
@@ -16,7 +16,7 @@ interface AccountsUpdateState {
   speed: string;
   cancelBusy: boolean;
   cancellable: boolean;
-  /** Nothing has been heard of it for a while. */
+  /** The backend has not reported progress for a while. */
   silent: boolean;
 }
 
@@ -26,7 +26,7 @@ export interface AccountsUpdate extends Readable<AccountsUpdateState> {
   start(): Promise<void>;
   cancel(): Promise<void>;
   onUpdateEvent(event: UpdateDownloadEvent): void;
-  /** A download ends with the backend. An installation ends the backend by itself. */
+  /** A download fails when the backend ends. An installation does not: it ends the backend itself. */
   onBackendEnd(): void;
 }
 
@@ -45,11 +45,11 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
   });
   const change = (changes: Partial<AccountsUpdateState>) => store.setState({ ...store.getState(), ...changes });
   const isActive = () => store.getState().phase === 'progress';
-  let stopSilence = () => {};
-  const listen = () => {
-    stopSilence();
+  let stopSilenceTimer = () => {};
+  const restartSilenceTimer = () => {
+    stopSilenceTimer();
     change({ silent: false });
-    stopSilence = clock.after(UPDATE_SILENCE_MS, () => change({ silent: true }));
+    stopSilenceTimer = clock.after(UPDATE_SILENCE_MS, () => change({ silent: true }));
   };
 
   const fail = (message: string) =>
@@ -72,7 +72,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
         cancelBusy: false,
         cancellable: true,
       });
-      listen();
+      restartSilenceTimer();
       try {
         const reply = await startUpdate();
         if (isStartRefused(reply)) throw new Error(String(reply.message || t('settings.errors.updateServiceRejected')));
@@ -105,7 +105,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
     onUpdateEvent(event) {
       const step = isActive() && readUpdateEvent(event);
       if (!step) return;
-      listen();
+      restartSilenceTimer();
       const { type, message, speedText } = step;
       if (type === 'download_progress') {
         const percent = step.percent ?? store.getState().percent;
@@ -127,7 +127,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
   };
 }
 
-/** The stage that a step of the backend belongs to. */
+/** The status that is shown for a message of the backend. */
 export function accountsUpdateStatusLabel(message: string): string {
   if (mentions(message, 'restart')) return t('settings.appInfo.statusRestarting');
   if (mentions(message, 'install', 'extract')) return t('settings.appInfo.statusInstalling');

@@ -1,4 +1,4 @@
-/** Whether there is a newer version, asked quietly and at most once in ten minutes. */
+/** Looks for a new version in the background, at most once in ten minutes. */
 import { useEffect, useState } from 'react';
 import { plainText } from '../plainText.ts';
 import { checkForUpdate } from './updateRequests.ts';
@@ -11,7 +11,7 @@ export interface UpdateOffer {
   remoteVersion: string;
 }
 
-/** Null when there is nothing newer, or nobody can say. */
+/** Resolves to null if there is no new version or the check fails. */
 export async function findUpdateOffer(): Promise<UpdateOffer | null> {
   try {
     const [currentVersion, reply] = await Promise.all([readAppVersion(), checkForUpdate({ quick: true })]);
@@ -24,7 +24,7 @@ export async function findUpdateOffer(): Promise<UpdateOffer | null> {
 
 let cache = { since: Number.NEGATIVE_INFINITY, version: Promise.resolve('') };
 
-/** Empty when there is none. */
+/** Resolves to an empty text if there is no new version. */
 export function availableUpdateVersion(now = Date.now()): Promise<string> {
   if (now - cache.since >= CACHE_MS) {
     cache = { since: now, version: findUpdateOffer().then((offer) => offer?.remoteVersion ?? '') };
@@ -32,7 +32,7 @@ export function availableUpdateVersion(now = Date.now()): Promise<string> {
   return cache.version;
 }
 
-/** `found` is what the user's own check has brought to light; it counts at once. */
+/** `found` is the new version that a check by the user has found, or empty. */
 export function useAvailableUpdateVersion(found: string): string {
   const [version, setVersion] = useState('');
   const given = found.trim();

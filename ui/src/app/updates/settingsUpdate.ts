@@ -1,4 +1,4 @@
-/** The update as the settings page leads it: check, offer, download, installation. */
+/** An update that is started on the settings page: check, confirmation, download and installation. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
@@ -19,9 +19,9 @@ import { isNewerVersion, readAppVersion } from './version.ts';
 export interface AppInfoSettings {
   version: string;
   versionLoading: boolean;
-  /** Of the button that checks; empty for its usual words. */
+  /** The label of the button that checks for updates; empty for the default label. */
   updateActionLabel: string;
-  /** A check or a start is under way. */
+  /** A check is running, or an update is being started. */
   updateActionBusy: boolean;
   updateActionError: string;
   confirmUpdateOpen: boolean;
@@ -33,9 +33,9 @@ export interface AppInfoSettings {
   downloadPercent: number;
   downloadSpeedText: string;
   cancelBusy: boolean;
-  /** The download goes on, or has ended, without the dialog: it would stand there until the client is quit. */
+  /** Set if the update has ended, reports no progress or cannot be cancelled, so that the user is not stuck. */
   canCloseDownload: boolean;
-  /** It can no longer be cancelled. */
+  /** The update can no longer be cancelled. */
   waitingRestart: boolean;
 }
 
@@ -63,7 +63,7 @@ const RELOAD_AFTER_FAILURE_MS = 5000;
 const RELOAD_AFTER_CANCEL_MS = 900;
 
 export interface SettingsUpdateActions {
-  /** True when there is something to install, which the confirmation then offers. */
+  /** Resolves to true if there is a new version, which the confirmation dialog then offers. */
   checkForUpdatesNow(): Promise<boolean>;
   closeUpdateConfirm(): void;
   startUpdateNow(): Promise<boolean>;
@@ -73,9 +73,9 @@ export interface SettingsUpdateActions {
 
 export interface SettingsUpdate {
   actions: SettingsUpdateActions;
-  /** Follows every update, whoever started it. */
+  /** Also shows the progress of updates that were started elsewhere. */
   onUpdateEvent(event: UpdateDownloadEvent): void;
-  /** A download ends with the backend. An installation ends the backend by itself. */
+  /** A download fails when the backend ends. An installation does not: it ends the backend itself. */
   onBackendEnd(): void;
   dispose(): void;
 }
@@ -86,23 +86,23 @@ export function createSettingsUpdate(
   reloadPage: () => void,
 ): SettingsUpdate {
   const idle = { updateActionBusy: false, updateActionLabel: '' };
-  /** The user has put the dialog away: the download goes on behind the page. */
-  let isPutAway = false;
-  /** The backend has just spoken of a download. */
+  /** The user has closed the dialog, and the download continues in the background. */
+  let isDialogClosed = false;
+  /** The backend has recently reported progress. */
   let isRunning = false;
   let stopUpToDate = () => {};
   let stopReload = () => {};
-  let stopSilence = () => {};
+  let stopSilenceTimer = () => {};
 
   function endRun() {
-    stopSilence();
+    stopSilenceTimer();
     isRunning = false;
     appInfo.change({ canCloseDownload: true });
   }
-  function followRun() {
-    stopSilence();
+  function markAsRunning() {
+    stopSilenceTimer();
     isRunning = true;
-    stopSilence = clock.after(UPDATE_SILENCE_MS, endRun);
+    stopSilenceTimer = clock.after(UPDATE_SILENCE_MS, endRun);
   }
 
   function schedulePageReload(delay = RELOAD_AFTER_FAILURE_MS) {
@@ -112,7 +112,7 @@ export function createSettingsUpdate(
 
   async function checkForUpdatesNow() {
     if (isRunning) {
-      isPutAway = false;
+      isDialogClosed = false;
       appInfo.change({ downloadOverlayOpen: true });
       return false;
     }
@@ -139,7 +139,7 @@ export function createSettingsUpdate(
   }
 
   async function startUpdateNow() {
-    isPutAway = false;
+    isDialogClosed = false;
     appInfo.change({
       updateActionBusy: true,
       updateActionLabel: t('settings.appInfo.starting'),
@@ -162,7 +162,7 @@ export function createSettingsUpdate(
         throw new Error(refusal || t('settings.errors.updateServiceRejected'));
       }
       appInfo.change({ ...idle, downloadStatus: t('settings.appInfo.statusDownloading') });
-      followRun();
+      markAsRunning();
       return true;
     } catch (error) {
       appInfo.change({
@@ -212,11 +212,11 @@ export function createSettingsUpdate(
     if (step.type === 'cancelled') endRun();
     const changes = changesOf(step);
     if (!changes) return;
-    followRun();
+    markAsRunning();
     if (step.type === 'error') schedulePageReload();
-    // What comes after the download concerns the whole client, so it shows again.
-    if (step.type !== 'download_progress') isPutAway = false;
-    appInfo.change({ ...idle, ...changes, downloadOverlayOpen: !isPutAway });
+    // The installation restarts the client, so the dialog opens again.
+    if (step.type !== 'download_progress') isDialogClosed = false;
+    appInfo.change({ ...idle, ...changes, downloadOverlayOpen: !isDialogClosed });
   }
 
   return {
@@ -228,7 +228,7 @@ export function createSettingsUpdate(
       cancelUpdateNow,
       closeUpdateDownloadOverlay() {
         if (appInfo.get().updateActionBusy) return;
-        isPutAway = true;
+        isDialogClosed = true;
         appInfo.change({ downloadOverlayOpen: false });
       },
     },
@@ -243,12 +243,12 @@ export function createSettingsUpdate(
     dispose() {
       stopUpToDate();
       stopReload();
-      stopSilence();
+      stopSilenceTimer();
     },
   };
 }
 
-/** Null for a step that the dialog does not show. */
+/** Null for events that the dialog does not show. */
 function changesOf({ type, percent, speedText, message }: UpdateStep): Partial<AppInfoSettings> | null {
   const atEnd = { downloadPercent: 100, downloadSpeedText: updateSpeedText() };
   switch (type) {

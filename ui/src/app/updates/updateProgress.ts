@@ -1,15 +1,15 @@
-/** What an update that is under way says of itself, in the user's words. */
+/** Reads the backend's progress events, and describes them to the user. */
 import { t } from 'i18next';
 import type { UpdateDownloadEvent } from '../../../../contract/index.ts';
 import { formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
-/** An update that says nothing for so long may have ended with the backend: its dialog can be put away. */
+/** After this time without progress, the backend may have ended, so the update's dialog can be closed. */
 export const UPDATE_SILENCE_MS = 10_000;
 
 export interface UpdateStep {
   type: string;
-  /** 0 to 100; null when the event names none. */
+  /** 0 to 100; null if the event has none. */
   percent: number | null;
   speedText: string;
   message: string;
@@ -33,7 +33,7 @@ function readNumber(value: unknown): number | null {
   return typeof number === 'number' && Number.isFinite(number) ? number : null;
 }
 
-/** Megabytes a second. */
+/** `speed` is in megabytes per second. */
 export function updateSpeedText(speed?: unknown): string {
   const number = readNumber(speed);
   if (number === null || number < 0) return t('settings.appInfo.speedUnknown');
@@ -43,7 +43,7 @@ export function updateSpeedText(speed?: unknown): string {
 export const mentions = (message: string, ...words: string[]): boolean =>
   words.some((word) => message.toLowerCase().includes(word));
 
-/** The stage that a step of the backend belongs to. */
+/** The status that is shown for a message of the backend. */
 export function updateStatusLabel(message: string): string {
   if (mentions(message, 'download')) return t('settings.appInfo.statusDownloading');
   if (mentions(message, 'extract', 'install')) return t('settings.appInfo.statusInstalling');

@@ -37,7 +37,7 @@ test.each([
   expect(isNewerVersion(version, than)).toBe(newer);
 });
 
-test('the quiet look at the newest version is taken once in ten minutes', async () => {
+test('the background check runs at most once in ten minutes', async () => {
   expect(await availableUpdateVersion(1)).toBe('1.10.0');
   fake.backend('/check_update', { error: true });
   expect(await availableUpdateVersion(600_000)).toBe('1.10.0');
@@ -45,7 +45,6 @@ test('the quiet look at the newest version is taken once in ten minutes', async 
   expect(fake.calls.map(({ query }) => query)).toEqual([{ quick: '1' }, { quick: '1' }]);
 });
 
-/** The settings' way. */
 function settingsUpdate(): SettingsUpdate['actions'] & {
   info: Store<{ app: AppInfoSettings }>;
   update: SettingsUpdate;
@@ -73,7 +72,7 @@ test.each([
   [{ status: 'error', message: 'The disk is full.' }, 'The disk is full.'],
   [{ status: 'HasUpdate: FALSE' }, english.settings.appInfo.startFailedMessage],
   [failed(500, 'Broken'), english.settings.appInfo.startFailedMessage],
-])('a start answered with %j has failed', async (reply, downloadMessage) => {
+])('an update fails if its start is answered with %j', async (reply, downloadMessage) => {
   const { info, startUpdateNow } = settingsUpdate();
   fake.backend('/start_update', reply);
   expect(await startUpdateNow()).toBe(false);
@@ -82,7 +81,7 @@ test.each([
   expect(reloadPage).toHaveBeenCalledOnce();
 });
 
-test('the progress dialog follows the backend, whoever started the update', () => {
+test('the progress dialog also shows updates that were started elsewhere', () => {
   const { info, update } = settingsUpdate();
   const after = (fields: Partial<UpdateDownloadEvent>) => {
     update.onUpdateEvent(event(fields));
@@ -117,7 +116,7 @@ test('the progress dialog follows the backend, whoever started the update', () =
   expect(after({ event_type: 'error' })).toEqual([true, 100, noSpeed, 'Update failed', true]);
 });
 
-test('a download that cannot be cancelled can be put away', async () => {
+test('the dialog of a download can be closed if cancelling fails', async () => {
   const { info, update, startUpdateNow, cancelUpdateNow, closeUpdateDownloadOverlay } = settingsUpdate();
   const app = () => info.getState().app;
   await startUpdateNow();
@@ -128,12 +127,12 @@ test('a download that cannot be cancelled can be put away', async () => {
   closeUpdateDownloadOverlay();
   update.onUpdateEvent(event({ event_type: 'download_progress', percent: 50 }));
   expect(app()).toMatchObject({ downloadOverlayOpen: false, downloadPercent: 50 });
-  // The installation closes the client, so it has to be seen.
+  // The installation restarts the client, so the dialog opens again.
   update.onUpdateEvent(event({ event_type: 'status', message: 'Installing' }));
   expect(app().downloadOverlayOpen).toBe(true);
 });
 
-test('an update that falls silent can be put away; one that goes on is shown again', async () => {
+test('the dialog can be closed after ten seconds without progress, and opens again when the user checks for updates', async () => {
   const { info, update, closeUpdateDownloadOverlay, checkForUpdatesNow } = settingsUpdate();
   const app = () => info.getState().app;
   const accounts = createAccountsUpdate(clock, reloadPage);
@@ -156,7 +155,7 @@ test('an update that falls silent can be put away; one that goes on is shown aga
   expect(app()).toMatchObject({ downloadOverlayOpen: false, confirmUpdateOpen: true });
 });
 
-test('a download ends with the backend; an installation does not', async () => {
+test('a download fails when the backend ends; an installation does not', async () => {
   const { info, update } = settingsUpdate();
   const accounts = createAccountsUpdate(clock, reloadPage);
   const shown = () => [info.getState().app.downloadStatus, accounts.getState().status];
@@ -174,7 +173,7 @@ test('a download ends with the backend; an installation does not', async () => {
   }
 });
 
-test('a cancelled download ends with the page loaded afresh', async () => {
+test('the page reloads after a cancelled download', async () => {
   const { info, startUpdateNow, cancelUpdateNow } = settingsUpdate();
   expect(await cancelUpdateNow()).toBe(false);
   await startUpdateNow();
@@ -184,7 +183,7 @@ test('a cancelled download ends with the page loaded afresh', async () => {
   expect(reloadPage).toHaveBeenCalledOnce();
 });
 
-test('the accounts screen follows only the update that it started', async () => {
+test('the accounts page shows only updates that it started', async () => {
   const update = createAccountsUpdate(clock, reloadPage);
   update.onUpdateEvent(event({ event_type: 'error' }));
   expect(update.getState().phase).toBe('');
@@ -201,7 +200,7 @@ test('the accounts screen follows only the update that it started', async () => 
   expect(update.getState()).toMatchObject({ phase: 'cancelled', percent: 30 });
 });
 
-test('a failure on the accounts screen leaves the page as it is', async () => {
+test('a failure on the accounts page does not reload it', async () => {
   const update = createAccountsUpdate(clock, reloadPage);
   fake.backend('/start_update', { status: 'error', message: 'The disk is full.' });
   await update.start();

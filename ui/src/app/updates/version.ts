@@ -1,12 +1,12 @@
 import { bridgeFunction } from '../bridge.ts';
 
-/** The app's own version; "Unknown", in every language, when the host has none. */
+/** The client's version, or "Unknown" in every language if the host has none. */
 export async function readAppVersion(): Promise<string> {
   const getAppVersion = bridgeFunction('getAppVersion', 'The page bridge is unavailable.');
   return (await getAppVersion()).trim() || 'Unknown';
 }
 
-/** The numbers in a version, in order. */
+/** The numbers in a version. */
 export const versionParts = (version: string): number[] => (version.match(/\d+/g) ?? ['0']).map(Number);
 
 export function isNewerVersion(version: string, than: string): boolean {

@@ -11,7 +11,7 @@ import { useStore } from '../../store.ts';
 import { alertFileName, alertFolderText, createSecurityAlerts, type ShownAlert } from './securityAlerts.ts';
 import './alerts.css';
 
-/** They outlast the app's frame, which goes while another account is loaded. */
+/** Kept outside the component, which is removed while another account is loaded. */
 const alerts = createSecurityAlerts(systemClock);
 
 /** The alerts of real-time protection, in the corner of the main window. */

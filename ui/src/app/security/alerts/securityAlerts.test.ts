@@ -18,18 +18,18 @@ const shown = () => alerts.getState().map(({ id }) => id);
 const told = (id: string) => ({ id, ts: 1 });
 const asked = (id: string) => ({ id, ts: 1, actionable: true });
 
-test('the newest six alerts stand, each once', () => {
+test('only the newest six alerts are shown, without duplicates', () => {
   for (const id of ['a', 'b', 'b', 'c', 'd', 'e', 'f', 'g']) alerts.add(asked(id));
   alerts.add({ ts: 1 });
   expect(shown()).toEqual(['b', 'c', 'd', 'e', 'f', 'g']);
 });
 
-test('what the backend sends in place of words is left out', () => {
+test('values that should be texts but are not are ignored', () => {
   alerts.add({ id: 'a', ts: 1, path: null, reason: { code: 3 }, engine: 7 } as never);
   expect(alerts.getState()).toMatchObject([{ id: 'a', path: '', reason: '', engine: '', actionable: false }]);
 });
 
-test('what asks for nothing leaves nine seconds after the last change', async () => {
+test('alerts that need no decision disappear nine seconds after the last change', async () => {
   alerts.add(told('a'));
   alerts.add(asked('b'));
   await clock.advance(5000);
@@ -40,7 +40,7 @@ test('what asks for nothing leaves nine seconds after the last change', async ()
   expect(shown()).toEqual(['b']);
 });
 
-test('an alert leaves once its decision is carried out, and says why when it is not', async () => {
+test('an alert disappears when its decision is carried out; a failure shows its reason', async () => {
   let outcome: object = { ok: false, error: 'timed_out' };
   fake.backend('/widgets/protection-rules/alert', () => outcome);
   alerts.add(asked('a'));

@@ -1,4 +1,4 @@
-/** What real-time protection has found since the page was loaded: told, or put to the user for a decision. */
+/** The alerts of real-time protection. Some of them need a decision of the user. */
 import type { SecurityAlertAction } from '../../../../../contract/endpoints/protectionRules.ts';
 import type { SecurityAlert } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
@@ -17,7 +17,7 @@ export interface ShownAlert {
   actionable: boolean;
   /** The user's decision, while it is carried out. */
   decision?: SecurityAlertAction | null;
-  /** Why the last one came to nothing. */
+  /** Why the last decision could not be carried out. */
   failure?: string;
 }
 
@@ -28,7 +28,7 @@ export interface SecurityAlerts extends Readable<readonly ShownAlert[]> {
 }
 
 const MAX_SECURITY_ALERTS = 6;
-/** What asks for nothing leaves by itself, so long after the last change. */
+/** Alerts that need no decision disappear after this time without changes. */
 const ALERT_AUTO_DISMISS_MS = 9000;
 
 export function createSecurityAlerts(clock: Clock): SecurityAlerts {
@@ -76,7 +76,7 @@ const readAlert = ({ id, verdict, engine, path, reason, actionable }: SecurityAl
   actionable: Boolean(actionable),
 });
 
-/** Of a path of any system. */
+/** Accepts paths of both Linux and Windows. */
 export const alertFileName = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
 
 /** The folder of a path; the middle of a long one is left out. */

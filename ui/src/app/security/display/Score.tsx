@@ -1,4 +1,4 @@
-/** How a score is drawn. Each part takes plain values, and reads from left to right in every language. */
+/** The components that draw a score. They read from left to right in every language. */
 import { type CSSProperties, useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { classNames } from '../../kit/tones.ts';
@@ -11,7 +11,7 @@ export const verdictTone = (grade: ScoreGrade) => VERDICT_TONES[grade];
 
 interface AnimatedIntegerProps {
   value: number;
-  /** What it is on its way to: room is kept for that, so that nothing beside it moves. */
+  /** The final value. Its width is reserved, so that nothing beside the number moves. */
   target?: number;
 }
 
@@ -32,7 +32,7 @@ const RING_SIZE = 190;
 const RING_STROKE = 14;
 const RING_RADIUS = RING_SIZE / 2;
 const RING_CIRCUMFERENCE = 2 * Math.PI * RING_RADIUS;
-/** The circle from twelve o'clock on. */
+/** A circle that starts at the top. */
 const RING_ARC_PATH = `M${RING_RADIUS} 0A${RING_RADIUS} ${RING_RADIUS} 0 0 1 ${RING_RADIUS} ${RING_SIZE}A${RING_RADIUS} ${RING_RADIUS} 0 0 1 ${RING_RADIUS} 0`;
 
 const asFraction = (fill: number) => Math.min(1, Math.max(0, fill || 0));
@@ -40,9 +40,9 @@ const asFraction = (fill: number) => Math.min(1, Math.max(0, fill || 0));
 interface ScoreRingProps {
   /** From 0 to 1. */
   fill: number;
-  /** Something sweeps around inside. */
+  /** Shows a beam that rotates inside the ring. */
   scanning?: boolean;
-  /** Each new number but 0 sends out one pulse. */
+  /** The ring pulses once for each new number, except 0. */
   pulseKey?: number;
 }
 
@@ -91,7 +91,7 @@ export function ScoreBar({ fill, height = 10 }: { fill: number; height?: number 
   );
 }
 
-/** A body of light in the tone of what stands around it. It turns once when it appears, and on while `turning`. */
+/** A glowing sphere in the tone of its parent. It turns once when it appears, and continuously while `turning`. */
 export const ScoreOrb = ({ size = 116, turning = false }: { size?: number; turning?: boolean }) => (
   <div
     className={classNames('score-orb', turning && 'score-orb--turning')}

@@ -1,7 +1,7 @@
-/** How a glide gets from 0 to 1: a function of the part of its time that has passed. */
+/** Maps the elapsed part of an animation's duration to its progress. Both go from 0 to 1. */
 export type Easing = (progress: number) => number;
 
-/** As in a style sheet. */
+/** The same as `cubic-bezier()` in CSS. */
 export function cubicBezierEasing(x1: number, y1: number, x2: number, y2: number): Easing {
   const along = (a: number, b: number, s: number) => ((1 - 3 * b + 3 * a) * s + (3 * b - 6 * a)) * s ** 2 + 3 * a * s;
   return (progress) => {
@@ -22,7 +22,7 @@ export function cubicBezierEasing(x1: number, y1: number, x2: number, y2: number
 export const easeOut = cubicBezierEasing(0, 0, 0.58, 1);
 export const easeInOut = cubicBezierEasing(0.42, 0, 0.58, 1);
 
-/** A spring that swings with this period, in seconds, and comes to rest; it passes its end a little on the way. */
+/** Moves like a spring with this period in seconds: slightly beyond the target, and then back to it. */
 export function springEasing(period = 1.1, damping = 0.8): { easing: Easing; duration: number } {
   const speed = (2 * Math.PI) / period;
   const swing = speed * Math.sqrt(1 - damping ** 2);

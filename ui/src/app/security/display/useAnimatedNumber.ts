@@ -11,12 +11,12 @@ export interface Glide {
 
 export interface AnimatedNumber {
   value: number;
-  /** From whatever is shown when it begins. */
+  /** Starts from the value that is shown at that time. */
   animateTo(target: number, glide?: Glide): void;
   setNow(value: number): void;
 }
 
-/** A number that glides to where it is told. Where motion is unwelcome it is there at once. */
+/** A number that moves gradually to its target, or at once if the user prefers reduced motion. */
 export function useAnimatedNumber(initial = 0): AnimatedNumber {
   const [value, show] = useState(initial);
   const [motion] = useState(() => createMotion(initial, show));

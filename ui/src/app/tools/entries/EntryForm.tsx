@@ -5,8 +5,12 @@ import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkForm } from '../../kit/tool/Field.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
+import { encryptWidgetSecret, type WidgetSecretRecord } from '../toolSecrets.ts';
+import type { Changes } from './changes.ts';
 import type { Draft } from './draft.ts';
+import type { EntryToolId } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
+import type { ToolEntries } from './useEntries.ts';
 
 /** A form that was opened for an entry, or for a new one. */
 export interface EntryFormStart<Entry extends StoredEntry, Fields> {
@@ -17,18 +21,26 @@ export interface EntryFormStart<Entry extends StoredEntry, Fields> {
   fields: Fields;
 }
 
-interface Work<Start extends EntryFormStart<StoredEntry, unknown>> {
-  start: Start;
-  draft: Draft<Start>;
-  /** Answers what went wrong, in words; empty when nothing did. It may find that the user thought better of it. */
-  save: (form: Start, isDropped: () => boolean) => Promise<string>;
+interface Work<Entry extends StoredEntry, Fields> {
+  toolId: EntryToolId;
+  start: EntryFormStart<Entry, Fields>;
+  draft: Draft<EntryFormStart<Entry, Fields>>;
+  kept: Pick<ToolEntries<Entry>, 'store' | 'secrets'>;
+  /** The field that is sealed. */
+  secretOf: (fields: Fields) => string;
+  /** What is wrong with the fields, in words; empty when nothing is. */
+  faultOf: (fields: Fields) => string;
+  /** No secret when that field is as it was. */
+  changeOf: (form: EntryFormStart<Entry, Fields>, newId: string, secret: WidgetSecretRecord | null) => Changes;
+  words: { unableToSeal: string; unableToSave: string };
   onClose: () => void;
 }
 
 /** The state of such a form. Whatever becomes of its window, what is written in it is kept. */
-export function useEntryForm<Start extends EntryFormStart<StoredEntry, unknown>>(work: Work<Start>) {
-  const { start, draft, save, onClose } = work;
-  const [fields, setFields] = useState<Start['fields']>(start.fields);
+export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry, Fields>) {
+  const { toolId, start, draft, kept, secretOf, faultOf, changeOf, words, onClose } = work;
+  const [newId] = useState(() => crypto.randomUUID());
+  const [fields, setFields] = useState(start.fields);
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
   const isDropped = useRef(false);
@@ -41,10 +53,25 @@ export function useEntryForm<Start extends EntryFormStart<StoredEntry, unknown>>
     draft.forget();
     onClose();
   };
+  /** Answers what went wrong, in words; empty when nothing did, or when the user thought better of it. */
+  async function save(): Promise<string> {
+    const fault = faultOf(fields);
+    if (fault) return fault;
+    const text = secretOf(fields);
+    const isNew = !start.entry || text !== secretOf(start.opened);
+    const secret = isNew ? await encryptWidgetSecret(toolId, text).catch(() => null) : null;
+    if (isNew && !secret) return words.unableToSeal;
+    if (isDropped.current) return '';
+    if (secret) kept.secrets.remember(secret, text);
+    return kept.store.change(changeOf({ ...start, fields }, newId, secret)).then(
+      () => '',
+      () => words.unableToSave,
+    );
+  }
   const submit = async () => {
     setMessage('');
     setBusy(true);
-    const failure = await save({ ...start, fields }, () => isDropped.current);
+    const failure = await save();
     setBusy(false);
     setMessage(failure);
     if (!failure && !isDropped.current) close();

@@ -7,6 +7,7 @@ import {
   deleteEntry,
   editEntry,
   joinChanges,
+  restoreEntry,
 } from './changes.ts';
 import type { StoredEntry } from './storedEntry.ts';
 
@@ -33,9 +34,16 @@ test('what was deleted stays so, unless somebody has written in it since', () =>
 });
 
 test('a delete that was taken back is no delete, even when the backend has carried it out', () => {
-  const taken = all(deleteEntry(a), addEntries([a]));
-  expect(applyChanges(taken, [b])).toEqual([a, b]);
-  expect(applyChanges(taken, [a, b])).toEqual([a, b]);
+  const taken = all(deleteEntry(a), restoreEntry(a));
+  const restored = { ...a, updatedAt: 2 };
+  expect(applyChanges(taken, [b])).toEqual([restored, b]);
+  expect(applyChanges(taken, [a, b])).toEqual([restored, b]);
+  // A second window had deleted it too, and could not say so until now.
+  expect(applyChanges(deleteEntry(a), [restored, b])).toEqual([restored, b]);
+  expect(applyChanges(all(restoreEntry(a), deleteEntry(a)), [b])).toEqual([restored, b]);
+  // What another window has written in it since it was deleted stays, also when it is edited next.
+  const edited = all(taken, editEntry(restored, { url: 'x' }, 30));
+  expect(applyChanges(edited, [{ ...a, note: 'there', updatedAt: 20 }])).toMatchObject([{ url: 'x', note: 'there' }]);
 });
 
 test('several changes of an entry are one, and of those that were sent only the later part is left', () => {

@@ -4,69 +4,56 @@
  */
 import { type Entries, isSame, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
-/** Null before it was added, and after it was deleted. */
 interface Change {
-  before: StoredEntry | null;
-  after: StoredEntry | null;
+  /** The entry as it should be, or as it was when it was deleted. */
+  entry: StoredEntry;
+  isDeleted?: boolean;
+  /** How the entry was before it was edited. */
+  before?: StoredEntry;
 }
 /** By the entries' ids. */
 export type Changes = ReadonlyMap<string, Change>;
 
-const change = (entry: StoredEntry, before: StoredEntry | null, after: StoredEntry | null): Changes =>
-  new Map([[entry.id ?? '', { before, after }]]);
+const changeOf = (change: Change): Changes => new Map([[change.entry.id ?? '', change]]);
 
-export const addEntries = (entries: Entries): Changes =>
-  new Map(entries.flatMap((entry) => [...change(entry, null, entry)]));
-export const deleteEntry = (entry: StoredEntry): Changes => change(entry, entry, null);
-export const editEntry = (entry: StoredEntry, fields: StoredEntry, now: number): Changes =>
+export const addEntries = (entries: Entries): Changes => new Map(entries.map((entry) => [entry.id ?? '', { entry }]));
+export const deleteEntry = (entry: StoredEntry): Changes => changeOf({ entry, isDeleted: true });
+export const editEntry = (before: StoredEntry, fields: StoredEntry, now: number): Changes =>
   // The clock may have been set back.
-  change(entry, entry, { ...entry, ...fields, updatedAt: Math.max(now, versionOf(entry) + 1) });
-
-/** What becomes of an entry. It stays when somebody has written in it since it was deleted. */
-function applied({ before, after }: Change, entry: StoredEntry): StoredEntry | null {
-  if (after) return mergeEntry(before, after, entry);
-  return before && versionOf(entry) <= versionOf(before) ? null : entry;
-}
+  changeOf({ before, entry: { ...before, ...fields, updatedAt: Math.max(now, versionOf(before) + 1) } });
+/** Takes a delete back, as the smallest possible edit: it is newer than the delete, and the entry keeps its place. */
+export const restoreEntry = (entry: StoredEntry): Changes => editEntry(entry, {}, 0);
 
 /** The list with the changes, whether or not some of them are in it already. */
 export function applyChanges(changes: Changes, entries: Entries): StoredEntry[] {
   const ids = new Set(entries.map(({ id }) => id));
-  const missing = [...changes].flatMap(([id, { after }]) => (after && !ids.has(id) ? [after] : []));
-  const others = entries.flatMap((entry) => {
-    const made = changes.get(entry.id ?? '');
-    const after = made ? applied(made, entry) : entry;
-    return after ? [after] : [];
-  });
-  return [...missing, ...others];
+  const missing = [...changes].flatMap(([id, change]) => (ids.has(id) ? [] : [change]));
+  const present = entries.map((entry) => joinChange({ entry }, changes.get(entry.id ?? '')));
+  return [...missing, ...present].flatMap(({ entry, isDeleted }) => (isDeleted ? [] : [entry]));
 }
 
 /** Both, as one change of each entry. */
-export function joinChanges(earlier: Changes, later: Changes): Changes {
-  const joined = new Map(earlier);
-  for (const [id, made] of later) {
-    const first = earlier.get(id);
-    joined.set(id, first ? joinChange(first, made) : made);
-  }
-  return joined;
-}
+export const joinChanges = (earlier: Changes, later: Changes): Changes =>
+  new Map([...later, ...[...earlier].map(([id, change]) => [id, joinChange(change, later.get(id))] as const)]);
 
-function joinChange(first: Change, made: Change): Change {
-  if (first.after) {
-    const after = applied(made, first.after);
-    return { before: after ? first.before : made.before, after };
-  }
-  // It was deleted. Only what was written after that brings it back, as good as new.
-  const isOlder = made.before && versionOf(made.after ?? made.before) <= versionOf(first.before ?? {});
-  return isOlder ? first : { before: made.after ? null : made.before, after: made.after };
+/** The newer version decides whether the entry is there. A delete has the version of what it deleted. */
+function joinChange(earlier: Change, later: Change | undefined): Change {
+  if (!later) return earlier;
+  const [one, other] = [versionOf(earlier.entry), versionOf(later.entry)];
+  return {
+    entry: mergeEntry(later.before ?? later.entry, later.entry, earlier.entry),
+    isDeleted: (one >= other && earlier.isDeleted) || (other >= one && later.isDeleted),
+    before: earlier.before ?? earlier.entry,
+  };
 }
 
 /** What is left of the changes once those that were sent are done. */
 export const changesSince = (sent: Changes, changes: Changes): Changes =>
   new Map(
-    [...changes].flatMap(([id, made]): [string, Change][] => {
+    [...changes].flatMap(([id, change]): [string, Change][] => {
       const done = sent.get(id);
-      if (!done) return [[id, made]];
-      if (isSame(done.after, made.after)) return [];
-      return [[id, { ...made, before: made.after ? done.after : made.before }]];
+      if (!done) return [[id, change]];
+      const isDone = isSame(done.entry, change.entry) && Boolean(done.isDeleted) === Boolean(change.isDeleted);
+      return isDone ? [] : [[id, { ...change, before: done.entry }]];
     }),
   );

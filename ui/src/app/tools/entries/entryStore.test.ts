@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { endAll } from '../../store.ts';
 import { addEntries, deleteEntry, editEntry } from './changes.ts';
 import { createEntryStore } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
@@ -113,6 +114,16 @@ test.each([
   // It still stands in the window, and is not given up.
   await window.load();
   expect(ids(stored)).toEqual(['refused', 'taken']);
+});
+
+test('another window hears of a change that the storage has no room for', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const [one, other] = [await open(), await open()];
+  const ends = [one.follow(), other.follow()];
+  isStorageFull = true;
+  await one.change(addEntries([entry('new', 1)]));
+  await vi.waitFor(() => expect(ids(other.getState())).toEqual(['new']));
+  endAll(ends)();
 });
 
 test('everything is deleted only when the backend has done it', async () => {

@@ -42,6 +42,8 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   let known: Entries | null = null;
   /** Changes that only this window knows: the page's storage had no turn for them yet, or no room. */
   let own: Changes = new Map();
+  /** The windows that show the same list. They hear of what the backend has taken. */
+  let others: BroadcastChannel | null = null;
 
   const inTurnWithStorage = <T>(work: () => T) => inTurnWithPageStorage(widgetId, work, clock);
   const arrange = (entries: Entries) => entries.toSorted((a, b) => TIME_OF[widgetId](b) - TIME_OF[widgetId](a));
@@ -83,6 +85,7 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
     if (!stored) return false;
     const taken = changes.size > 0 ? await writeBackend(widgetId, arrange(applyChanges(changes, stored))) : stored;
     if (!taken) return false;
+    if (changes.size > 0) others?.postMessage('changed');
     await inTurnWithStorage(() => {
       const left = changesSince(sent.kept, kept());
       own = changesSince(sent.own, own);
@@ -134,14 +137,14 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
       inTurn(`${widgetId}.backend`, clearAll, { signal: AbortSignal.timeout(PATIENCE_MS) }).catch(() => false),
     follow() {
       const load = () => void store.load();
-      const onStorage = ({ key, newValue }: StorageEvent) => {
-        if (key !== widgetStorageKey(widgetId, CHANGES)) return;
-        if (newValue === null) load();
-        else show();
-      };
+      const onStorage = ({ key }: StorageEvent) => key === widgetStorageKey(widgetId, CHANGES) && show();
+      const channel = new BroadcastChannel(`orvex.${widgetId}`);
+      channel.onmessage = load;
+      others = channel;
       window.addEventListener('focus', load);
       window.addEventListener('storage', onStorage);
       return endAll([
+        () => channel.close(),
         () => window.removeEventListener('focus', load),
         () => window.removeEventListener('storage', onStorage),
         globalThis.desktopBridge?.on?.('widget-entries-changed', (event) => event.widgetId === widgetId && load()),

@@ -12,13 +12,13 @@ export const versionOf = ({ updatedAt, createdAt }: StoredEntry): number => upda
 
 /**
  * An entry that was changed in two places. A field that only one of them has changed is that one's; of the rest, the
- * newer version's. All are that when nobody knows how the entry was `before`.
+ * newer version's. So is the version itself.
  */
-export function mergeEntry(before: StoredEntry | null, own: StoredEntry, other: StoredEntry): StoredEntry {
+export function mergeEntry(before: StoredEntry, own: StoredEntry, other: StoredEntry): StoredEntry {
   const newer = versionOf(own) >= versionOf(other) ? own : other;
-  if (!before) return newer;
   const merged = { ...newer };
   for (const field of Object.keys({ ...own, ...other })) {
+    if (field === 'updatedAt') continue;
     if (isSame(own[field], before[field])) merged[field] = other[field];
     else if (isSame(other[field], before[field])) merged[field] = own[field];
   }

@@ -1,12 +1,20 @@
-import { use, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
-import { addEntries, type Changes, deleteEntry } from './changes.ts';
+import { type Changes, deleteEntry, restoreEntry } from './changes.ts';
 import { createDraft } from './draft.ts';
 import { useEntryToast } from './EntryToast.tsx';
 import type { EntryToolId } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
-import { useCleared, useEntries } from './useEntries.ts';
+import { type ToolEntries, useCleared, useEntries } from './useEntries.ts';
+
+export interface EntryScreen<Entry = unknown> {
+  kept: ToolEntries<Entry>;
+  /** What went wrong last, in words. */
+  message: string;
+  setMessage: (message: string) => void;
+  toast: ReactNode;
+}
 
 /** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
 export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecretRecord }, Form>(
@@ -53,7 +61,7 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
   const remove = (entry: Entry, told: string) => {
     change(deleteEntry(entry));
-    showToast({ message: told, undo: () => change(addEntries([entry])) });
+    showToast({ message: told, undo: () => change(restoreEntry(entry)) });
   };
   return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
 }

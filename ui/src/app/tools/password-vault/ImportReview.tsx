@@ -5,6 +5,7 @@ import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
+import { counted } from '../counted.ts';
 import { type ImportedEntry, type PasswordImport, passwordCsvFormatLabel } from './passwordCsv.ts';
 import { vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntry.ts';
 
@@ -45,7 +46,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
       footer={
         <>
           <span className="tk-footer-copy">
-            {t('widgets.content.passwordVault.passwordsFound', { count: entries.length })}
+            {t('widgets.content.passwordVault.passwordsFound', counted(entries.length))}
           </span>
           <div className="tk-footer-actions">
             <TkButton onClick={drop}>{t('common.cancel')}</TkButton>

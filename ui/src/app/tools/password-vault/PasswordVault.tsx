@@ -1,12 +1,12 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '../../externalLinks.ts';
-import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
+import { ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
+import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
-import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
@@ -26,12 +26,11 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.passwordVault.undo'),
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
-  const { kept, draft, form, showForm, message, setMessage, toast, showToast } = screen;
+  const { kept, draft, form, showForm, setMessage, showToast } = screen;
   const { entries, store, secrets } = kept;
   /** Covers the list, unless a form does. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
-  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
   const close = useCallback(() => setView(null), []);
   useCleared('password-vault', close);
 
@@ -73,7 +72,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
-    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', { count: found.length }) });
+    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', counted(found.length)) });
     close();
     return '';
   }
@@ -109,14 +108,6 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
         setView('export');
       },
     },
-    {
-      id: 'delete',
-      label: t('widgets.content.passwordVault.deleteAllPasswords'),
-      Icon: DeleteIcon,
-      danger: true,
-      disabled: entries.length === 0,
-      run: () => setAsksToDeleteAll(true),
-    },
   ];
 
   const covering = () => {
@@ -126,8 +117,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
           key="form"
           start={form}
           draft={draft}
-          store={store}
-          secrets={secrets}
+          kept={kept}
           onClose={() => showForm(null)}
           onDelete={remove}
         />
@@ -140,11 +130,8 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   return (
     <ViewStack top={covering()}>
       <VaultList
-        vault={kept}
-        message={message}
-        onMessage={setMessage}
+        screen={screen}
         actions={actions}
-        toast={toast}
         onToast={showToast}
         onBack={onBack}
         onAdd={() => showForm(newVaultForm)}
@@ -154,15 +141,6 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
           void attempt(() => openExternalLink('PASSWORD_VAULT_EXTENSION'), t('widgets.errors.openExtensionFailed'))
         }
       />
-      {asksToDeleteAll && (
-        <DeleteAllDialog
-          store={store}
-          title={t('widgets.content.passwordVault.deleteAllPasswords')}
-          question={t('widgets.content.passwordVault.confirmDeleteAll')}
-          deleteLabel={t('widgets.content.passwordVault.delete')}
-          onClose={() => setAsksToDeleteAll(false)}
-        />
-      )}
     </ViewStack>
   );
 }

@@ -35,7 +35,7 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
   return (
     <TkRow
       as="div"
-      className={classNames('tk-row--card vault-row', isHidden && 'vault-row--hidden', waiting.className)}
+      className={classNames('tk-row--card vault-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar letter={vaultEntryLetter(name)} />}
       title={
         <button type="button" className="tk-row__open">

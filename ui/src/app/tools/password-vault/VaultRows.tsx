@@ -1,7 +1,7 @@
-import { Fragment, memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
-import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
+import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
 import type { OpenedSecrets } from '../entries/openedSecrets.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
@@ -22,7 +22,6 @@ export interface VaultRowsProps {
 export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
-  const [askedId, setAskedId] = useState('');
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
   // Whoever brings the window back may be somebody else.
@@ -57,32 +56,25 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
     });
   };
 
-  return found.map((entry) => {
-    const isAsked = entry.id === askedId;
-    return (
-      <Fragment key={entry.id}>
+  return (
+    <EntryRows
+      entries={found}
+      row={(entry, askToDelete, isHidden) => (
         <VaultRow
           entry={entry}
-          isHidden={isAsked}
+          isHidden={isHidden}
           shown={shownIds.includes(entry.id) ? secrets.peek(entry.secret) : undefined}
           onOpen={() => onEdit(entry)}
           onToggle={() => toggle(entry)}
           onCopy={() => copy(entry)}
-          onDelete={() => setAskedId(entry.id)}
+          onDelete={askToDelete}
         />
-        {isAsked && (
-          <DeleteQuestion
-            question={t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) })}
-            cancelLabel={t('common.cancel')}
-            deleteLabel={t('widgets.content.passwordVault.delete')}
-            onCancel={() => setAskedId('')}
-            onDelete={() => {
-              setAskedId('');
-              onDelete(entry);
-            }}
-          />
-        )}
-      </Fragment>
-    );
-  });
+      )}
+      question={(entry) => ({
+        question: t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) }),
+      })}
+      deleteLabel={t('widgets.content.passwordVault.delete')}
+      onDelete={onDelete}
+    />
+  );
 });

@@ -26,7 +26,7 @@ interface ProtectionRulesTabProps {
   rules: ProtectionRulesState;
 }
 
-/** The switch of the whole protection, and one for everything that it looks for. */
+/** The main switch of real-time protection, and the switches of its rules. */
 export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProps) {
   const t = useProtectionText();
   const { policy } = useStore(protection.state);
@@ -76,7 +76,7 @@ interface RuleSection {
   rules: Rule[];
 }
 
-/** The categories by group, those without a known one, and how files are looked at. */
+/** The categories by group, then those without a known group, then the features. */
 function rulesInSections({ categories, features, groups }: ProtectionRulesState, t: ProtectionText): RuleSection[] {
   const order = groups.length > 0 ? groups : [...new Set(categories.map(({ group }) => group ?? ''))].filter(Boolean);
   const sections: RuleSection[] = [

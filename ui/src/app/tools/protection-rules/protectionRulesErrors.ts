@@ -2,7 +2,7 @@ import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
 import { plainText } from '../../plainText.ts';
 
-/** What a failure of the protection service means. */
+/** The texts for the error codes of the protection service. */
 const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['service_unavailable', 'widgets.content.protectionRules.errors.notRunning'],
   ['rules_unavailable', 'widgets.content.protectionRules.errors.rulesUnavailable'],
@@ -33,7 +33,7 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['policy_forbids', 'widgets.content.protectionRules.errors.policyForbids'],
 ]);
 
-/** A text that is no known code is taken for a sentence. */
+/** Unknown codes are returned unchanged, because they may be whole sentences. */
 export function rulesErrorText(code: unknown): string {
   const text = plainText(code);
   const known = text.startsWith('move_failed')

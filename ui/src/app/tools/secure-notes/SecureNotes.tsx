@@ -1,8 +1,6 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
-import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
@@ -15,9 +13,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.secureNotes.undo'),
     unableToSave: t('widgets.content.secureNotes.unableSave'),
   });
-  const { kept, draft, form, showForm, message, setMessage, toast } = screen;
-  const { store, secrets } = kept;
-  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+  const { kept, draft, form, showForm } = screen;
 
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
@@ -27,38 +23,10 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
   return (
     <ViewStack
       top={
-        form && (
-          <NoteEditor
-            start={form}
-            draft={draft}
-            store={store}
-            secrets={secrets}
-            onClose={() => showForm(null)}
-            onDelete={remove}
-          />
-        )
+        form && <NoteEditor start={form} draft={draft} kept={kept} onClose={() => showForm(null)} onDelete={remove} />
       }
     >
-      <NoteList
-        kept={kept}
-        message={message}
-        onMessage={setMessage}
-        toast={toast}
-        onBack={onBack}
-        onAdd={() => showForm(newNoteForm)}
-        onOpen={open}
-        onDelete={remove}
-        onDeleteAll={() => setAsksToDeleteAll(true)}
-      />
-      {asksToDeleteAll && (
-        <DeleteAllDialog
-          store={store}
-          title={t('widgets.content.secureNotes.deleteAllNotes')}
-          question={t('widgets.content.secureNotes.confirmDeleteAll')}
-          deleteLabel={t('widgets.content.secureNotes.delete')}
-          onClose={() => setAsksToDeleteAll(false)}
-        />
-      )}
+      <NoteList screen={screen} onBack={onBack} onAdd={() => showForm(newNoteForm)} onOpen={open} onDelete={remove} />
     </ViewStack>
   );
 }

@@ -19,7 +19,7 @@ export function Composer({ conversationId, text, onWrite, placeholder, note, dis
   const { t } = useTranslation();
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusAfterWork(disabled);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the cursor goes along into another conversation
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only moves the cursor into the field when another conversation is opened
   useEffect(() => {
     field.current?.focus();
     field.current?.setSelectionRange(text.length, text.length);
@@ -31,7 +31,7 @@ export function Composer({ conversationId, text, onWrite, placeholder, note, dis
     if (canSend) onSend(question);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    // An input method takes Enter for itself.
+    // While an input method is composing a word, Enter confirms the word.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     send();

@@ -3,31 +3,31 @@ import { usePrefersLight, usePrefersReducedMotion } from '../kit/media.ts';
 import { useDocumentVisible } from '../visibility.ts';
 import { paintFrames } from './frames.ts';
 
-/** Prepares a picture; the function that it returns paints one moment of it. Lengths are in CSS pixels. */
-export type BeginPicture = (
+/** Prepares an animation, and returns the function that paints a frame. Lengths are in CSS pixels. */
+export type PrepareAnimation = (
   context: CanvasRenderingContext2D,
   width: number,
   height: number,
 ) => (seconds: number) => void;
 
-interface MovingCanvas {
+interface AnimatedCanvas {
   width: number;
   height: number;
   maxFps: number;
-  /** The moment that stands while nothing moves. */
+  /** The time, in seconds, of the frame that is shown while the animation is paused. */
   stillAt?: number;
 }
 
-/** Keeps a canvas painted. The picture holds still while nobody sees it, and when motion is unwelcome. */
-export function useMovingCanvas(
+/** Animates a canvas. Paused while the window is hidden, and if the user prefers reduced motion. */
+export function useAnimatedCanvas(
   canvas: RefObject<HTMLCanvasElement | null>,
-  begin: BeginPicture,
-  { width, height, maxFps, stillAt = 0 }: MovingCanvas,
+  prepare: PrepareAnimation,
+  { width, height, maxFps, stillAt = 0 }: AnimatedCanvas,
 ): void {
   const isLight = usePrefersLight();
   const isCalm = usePrefersReducedMotion();
   const isVisible = useDocumentVisible();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours are another scheme's
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours depend on the colour scheme
   useEffect(() => {
     const target = canvas.current;
     const context = target?.getContext('2d');
@@ -36,8 +36,8 @@ export function useMovingCanvas(
     target.width = Math.round(width * ratio);
     target.height = Math.round(height * ratio);
     context.scale(ratio, ratio);
-    const paint = begin(context, width, height);
+    const paint = prepare(context, width, height);
     if (isVisible && !isCalm) return paintFrames(paint, maxFps);
     paint(stillAt);
-  }, [canvas, begin, width, height, maxFps, stillAt, isLight, isCalm, isVisible]);
+  }, [canvas, prepare, width, height, maxFps, stillAt, isLight, isCalm, isVisible]);
 }
