@@ -6,7 +6,7 @@ import { joinSentences } from '../typography.ts';
 import { useRoot } from '../useRoot.ts';
 import type { Screen } from './screen.ts';
 
-/** What stands in the app's place until it opens. */
+/** Shown until the app opens. */
 export function StartScreen({ screen }: { screen: Exclude<Screen, 'app'> }) {
   const { t } = useTranslation();
   const root = useRoot();

@@ -7,7 +7,7 @@ import { useRoot } from '../useRoot.ts';
 
 export const BACKEND_NOTICE_MS = 12_000;
 
-/** Says for a while that the backend stopped. */
+/** Reports for a while that the backend has stopped. */
 export function BackendNotice() {
   const { t } = useTranslation();
   const { backendNotice } = useRoot();

@@ -1,6 +1,6 @@
 /**
- * Shows every `title` of the page in the client's own look, above its control. The browser would show it in a black
- * box over whatever comes below, and never to those who use the keyboard.
+ * Shows every `title` of the page as a tooltip in the client's style, above its control. The browser's own tooltips are
+ * black boxes that cover the content below, and do not appear for keyboard users.
  */
 const DELAY_MS = 500;
 
@@ -18,12 +18,12 @@ export function installTooltips(): void {
     tip.hidePopover();
   };
   const show = (control: HTMLElement, text: string) => {
-    if (!control.isConnected || saysItAlready(control, text)) return;
+    if (!control.isConnected || isReadable(control, text)) return;
     tip.textContent = text;
     tip.showPopover({ source: control });
   };
 
-  // Under the pointer a title stands empty, which keeps the browser's own tooltip away.
+  // The title of the hovered control is empty, so that the browser does not show its own tooltip.
   let hovered: { control: HTMLElement; text: string } | null = null;
   const leave = () => {
     if (hovered?.control.getAttribute('title') === '') hovered.control.title = hovered.text;
@@ -31,7 +31,7 @@ export function installTooltips(): void {
     hovered = null;
   };
   const onMove = ({ target, movementX, movementY }: PointerEvent) => {
-    // A window that comes back believes the pointer where it was when it went.
+    // When a window is shown again, the browser reports the old position of the pointer as a movement.
     if (movementX === 0 && movementY === 0) return;
     const control = target instanceof Element ? target.closest<HTMLElement>('[title]') : null;
     const isNew = control !== hovered?.control;
@@ -54,8 +54,8 @@ export function installTooltips(): void {
   for (const end of ['focusout', 'pointerdown', 'keydown', 'scroll']) document.addEventListener(end, hide, true);
 }
 
-/** Whether the control's own words say the same, and none of them is cut off. */
-function saysItAlready(control: HTMLElement, text: string): boolean {
+/** Whether the control already contains the text, and no part of it is cut off. */
+function isReadable(control: HTMLElement, text: string): boolean {
   const isCut = (part: Element) =>
     getComputedStyle(part).overflow !== 'visible' &&
     (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 1);

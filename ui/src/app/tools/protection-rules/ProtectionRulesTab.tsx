@@ -62,9 +62,7 @@ export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProp
       ))}
       <p className="tk-footer-note">
         <LockIcon />
-        {[t('footerLocked'), rules.customCount > 0 && t('customRules', { count: rules.customCount })]
-          .filter(Boolean)
-          .join(' ')}
+        {joinSentences(t('footerLocked'), rules.customCount > 0 && t('customRules', counted(rules.customCount)))}
       </p>
     </>
   );
