@@ -43,6 +43,17 @@ test('a title shows after a while under the pointer, and the browser never sees 
   expect(pin.title).toBe('Unpin');
 });
 
+test('a control that comes under a resting pointer says nothing, not even by the browser, until the pointer moves', () => {
+  const close = button('<button title="Close"></button>');
+  const event = new Event('pointerover', { bubbles: true });
+  close.dispatchEvent(Object.assign(event, { movementX: 0, movementY: 0 }));
+  vi.advanceTimersByTime(500);
+  expect([shown, close.title]).toEqual(['', '']);
+  hover(close);
+  vi.advanceTimersByTime(500);
+  expect(shown).toBe('Close');
+});
+
 test('the keyboard gets it at once, but nobody is told what can be read already', () => {
   button('<button title="Copy"><svg /></button>').focus();
   expect(shown).toBe('Copy');

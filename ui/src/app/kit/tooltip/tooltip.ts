@@ -24,23 +24,23 @@ export function installTooltips(): void {
   };
 
   // Under the pointer a title stands empty, which keeps the browser's own tooltip away.
-  let hovered: { control: HTMLElement; text: string } | null = null;
+  let hovered: { control: HTMLElement; text: string; isTold: boolean } | null = null;
   const leave = () => {
     if (hovered?.control.getAttribute('title') === '') hovered.control.title = hovered.text;
     if (hovered) hide();
     hovered = null;
   };
-  const onMove = ({ target, movementX, movementY }: PointerEvent) => {
-    // A window that comes back believes the pointer where it was when it went.
-    if (movementX === 0 && movementY === 0) return;
+  const onPointer = ({ target, movementX, movementY }: PointerEvent) => {
     const control = target instanceof Element ? target.closest<HTMLElement>('[title]') : null;
-    const isNew = control !== hovered?.control;
-    if (isNew) leave();
-    if (!control?.title) return;
-    const text = control.title;
-    hovered = { control, text };
-    control.title = '';
-    if (isNew) timer = setTimeout(show, DELAY_MS, control, text);
+    if (control !== hovered?.control) leave();
+    if (control?.title) {
+      hovered = { control, text: control.title, isTold: hovered?.isTold ?? false };
+      control.title = '';
+    }
+    // Without a movement, the control came under a resting pointer, or the window was shown again.
+    if (!hovered || hovered.isTold || (movementX === 0 && movementY === 0)) return;
+    hovered.isTold = true;
+    timer = setTimeout(show, DELAY_MS, hovered.control, hovered.text);
   };
   const onFocus = ({ target }: Event) => {
     if (!(target instanceof HTMLElement) || !target.matches('[title]:focus-visible')) return;
@@ -48,7 +48,7 @@ export function installTooltips(): void {
     show(target, target.title);
   };
 
-  document.addEventListener('pointermove', onMove);
+  for (const event of ['pointerover', 'pointermove'] as const) document.addEventListener(event, onPointer);
   document.documentElement.addEventListener('pointerleave', leave);
   document.addEventListener('focusin', onFocus);
   for (const end of ['focusout', 'pointerdown', 'keydown', 'scroll']) document.addEventListener(end, hide, true);
