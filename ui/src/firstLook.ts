@@ -1,12 +1,12 @@
 import { WORDMARK_INITIAL, WORDMARK_WORD } from './app/art/wordmarkShape.ts';
 
-/** A window that nobody can see may never paint. */
+/** How long to wait for the first paint. A hidden window may never paint. */
 const PAINT_MS = 100;
 
 /**
- * Shows the wordmark where the start-up screen is about to have it, and resolves once it is painted, with a
- * function that takes it away. The host opens the window with its first paint, and React and the texts take longer
- * than this. The root element stays empty: by it the host knows whether the client has drawn.
+ * Shows the wordmark in the same place as the start-up screen, while React and the texts are still loading. The host
+ * shows the window when the page first paints. Resolves after that, with a function that removes the wordmark. The root
+ * element stays empty, because the host considers the page rendered when it has content.
  */
 export async function showFirstLook(): Promise<() => void> {
   const look = document.createElement('div');

@@ -1,4 +1,4 @@
-/** On a computer that requires an account and has none, only the pages that lead to one are open. */
+/** If an account is required and there is none, only the pages for adding one are available. */
 import { NETWORK_PAGE, type PageKey } from './routes.ts';
 
 export const GATE_OPEN_PAGES: readonly string[] = [NETWORK_PAGE, 'settings'];
@@ -13,7 +13,7 @@ export interface AccountPresence {
   hasAccount: boolean;
 }
 
-/** A list that cannot be read now doesn't lock anybody out: the last one read stands, then the host's own look. */
+/** If the accounts cannot be loaded, the last loaded ones count, or else what the host found on the disk. */
 export function resolveAccountPresence(seen: {
   readNow: boolean;
   hasAccountNow: boolean;

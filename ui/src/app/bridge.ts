@@ -2,17 +2,17 @@ import { BRIDGE_ARRIVAL } from '../../../contract/desktop.ts';
 import type { DesktopBridge } from '../../../contract/index.ts';
 
 declare global {
-  /** Absent in an ordinary browser, and in the windows that show outside pages. */
+  /** Missing in an ordinary browser, and in windows that show web sites. */
   var desktopBridge: Partial<DesktopBridge> | undefined;
 }
 
-/** The browser opens the client's first page by itself, while the host is still on its way to it. */
+/** The browser loads the first page before the host can add the bridge. */
 export async function bridgeArrival(): Promise<void> {
   if (!globalThis.desktopBridge)
     await new Promise((resolve) => addEventListener(BRIDGE_ARRIVAL, resolve, { once: true }));
 }
 
-/** A member of the page bridge, ready to call; without it, an error with the caller's own words. */
+/** Returns a function of the bridge, or throws the given error if it is missing. */
 export function bridgeFunction<M extends keyof DesktopBridge>(member: M, unavailable: string): DesktopBridge[M] {
   const found = globalThis.desktopBridge?.[member];
   if (typeof found !== 'function') throw new Error(unavailable);

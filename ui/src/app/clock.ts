@@ -1,7 +1,7 @@
-/** Time for the modules whose rules depend on it; their tests turn the hands themselves. */
+/** The time, which tests can replace with `createFakeClock`. */
 export interface Clock {
   now(): number;
-  /** Calls back once; the function that it returns calls it off. */
+  /** Calls back once. The returned function cancels the call. */
   after(milliseconds: number, callback: () => void): () => void;
 }
 
@@ -16,7 +16,7 @@ export const systemClock: Clock = {
 export const delay = (milliseconds: number, clock = systemClock): Promise<void> =>
   new Promise((done) => void clock.after(milliseconds, done));
 
-/** What the work gives; the substitute once it takes longer than that. */
+/** Returns the result of the work, or the substitute if it takes longer. */
 export function within<Result, Substitute>(
   milliseconds: number,
   work: Promise<Result>,

@@ -1,14 +1,14 @@
 import type { AppFeatureOverrides, DesktopBridge } from '../../../contract/index.ts';
 import { createStore, useStore } from './store.ts';
 
-/** What this build asks for; a computer's own settings override it. */
+/** The default of this build. The settings of the computer can override it. */
 export const REQUIRES_ACCOUNT_BY_DEFAULT = true;
 
 export interface AppFeatures {
-  /** The host has answered, or failed to. */
+  /** The host has answered or failed. */
   loaded: boolean;
   requiresAccount: boolean;
-  /** Whether the backend's store holds an active account; null when unknown. */
+  /** Whether the backend has stored an active account, or null if unknown. */
   accountOnDisk: boolean | null;
 }
 
@@ -25,7 +25,7 @@ export const useAppFeatures = (): AppFeatures => useStore(appFeatures);
 
 let loading: Promise<AppFeatures> | null = null;
 
-/** Asks the host once in the page's life. Never fails. */
+/** Asks the host once per page. Never rejects. */
 export function loadAppFeatures(
   bridge: Partial<DesktopBridge> | undefined = globalThis.desktopBridge,
 ): Promise<AppFeatures> {

@@ -8,7 +8,7 @@ const stored = () => localStorage.getItem('orvex.language');
 beforeEach(() => localStorage.clear());
 afterEach(() => {
   vi.restoreAllMocks();
-  // A page starts once; here every test is a page of its own.
+  // Each test starts the languages again, which pages only do once.
   i18next.off('languageChanged');
 });
 
@@ -19,13 +19,13 @@ test.each([
   ['AR', 'en', 'ltr'],
   ['de-AT', 'en', 'ltr'],
   ['it', 'en', 'ltr'],
-])('a page that finds %s stored starts in %s, and stores nothing', async (code, language, direction) => {
+])('with %s stored, a page starts in %s and stores nothing', async (code, language, direction) => {
   if (code) localStorage.setItem('orvex.language', code);
   await startLanguages();
   expect([i18next.language, page.lang, page.dir, stored()]).toEqual([language, language, direction, code]);
 });
 
-test('a change of language turns the page and is remembered', async () => {
+test('changing the language sets the direction of the page and is stored', async () => {
   await startLanguages();
   await i18next.changeLanguage('ar');
   expect([page.lang, page.dir, stored()]).toEqual(['ar', 'rtl', 'ar']);
@@ -33,7 +33,7 @@ test('a change of language turns the page and is remembered', async () => {
   expect([page.lang, page.dir, stored()]).toEqual(['en', 'ltr', 'en']);
 });
 
-test('without a working storage the language still changes', async () => {
+test('the language can be changed without a working storage', async () => {
   vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(() => {
     throw new Error('denied');
   });
@@ -42,28 +42,28 @@ test('without a working storage the language still changes', async () => {
   expect(page.lang).toBe('fr');
 });
 
-test('English stands in for what a language lacks', async () => {
+test('missing texts of a language are shown in English', async () => {
   await startLanguages();
   await i18next.changeLanguage('de');
   i18next.addResource('en', 'translation', 'onlyInEnglish', 'Only here');
   expect(i18next.t('onlyInEnglish', { defaultValue: 'missing' })).toBe('Only here');
 });
 
-test('a key that no catalogue holds, or that names a branch, gives the default', async () => {
+test('missing keys and keys of groups return the default text', async () => {
   await startLanguages();
   for (const key of ['security.result.nothing', 'security.result.items', 'security.result.items.a: b']) {
     expect(i18next.t(key, { defaultValue: '\0' })).toBe('\0');
   }
 });
 
-test('a count chooses the form, also when the text shows it formatted', async () => {
+test('the count selects the plural form, also if the text contains it formatted', async () => {
   await startLanguages();
   const files = (count: number, shown: string) =>
     i18next.t('security.malware.files', { count, replace: { count: shown } });
   expect([files(1, '1'), files(1000, '1,000')]).toEqual(['1 file checked', '1,000 files checked']);
 });
 
-test('paths and names keep their places in a text that runs from right to left', async () => {
+test('paths and names keep their position in Arabic texts', async () => {
   await startLanguages();
   await i18next.changeLanguage('ar');
   expect(i18next.t('widgets.content.pcScan.areaTempSub')).toMatch(/^\u200f\u2066\/tmp\u2069 و\u2066\/var\/tmp\u2069،/);
@@ -76,7 +76,7 @@ test('paths and names keep their places in a text that runs from right to left',
   expect(i18next.t('widgets.content.pcScan.areaTempSub', { lng: 'en' })).toMatch(/^\/tmp and/);
 });
 
-test('no French line ends before a mark that belongs to it', async () => {
+test('French lines do not break before punctuation marks', async () => {
   await startLanguages();
   await i18next.changeLanguage('fr');
   expect(i18next.t('settings.appInfo.speedValue', { speed: '1,50' })).toBe('Vitesse\u00a0: 1,50 Mo/s');

@@ -6,14 +6,13 @@ import { localStore } from './storage.ts';
 import { typography } from './typography.ts';
 
 declare module 'i18next' {
-  /** A misspelt key is a type error; a key built from outside data needs a default text. */
+  /** Misspelt keys are type errors. Keys that contain data of the backend need a default text. */
   interface CustomTypeOptions {
     resources: { translation: typeof english };
     nsSeparator: false;
   }
 }
 
-/** The key of a text, for tables that hold keys. */
 export type TextKey = ParseKeys;
 
 const STORAGE_KEY = 'orvex.language';
@@ -37,9 +36,9 @@ export async function startLanguages(): Promise<void> {
       partialBundledLanguages: true,
       nsSeparator: false,
       postProcess: typography.name,
-      // React escapes what it shows. Some texts name the maker's web site, whose address the installation sets.
+      // React already escapes texts. The address of the web site comes from the installation's settings.
       interpolation: { escapeValue: false, defaultVariables: { webSite: webSiteName() } },
-      // A key that names a branch of the catalogue is a missing key, not a sentence of the library.
+      // A key of a group instead of a text counts as missing. By default, i18next would return an error message.
       returnedObjectHandler: (key: string, _branch: unknown, options: { defaultValue?: string }) =>
         options.defaultValue ?? key,
     });
@@ -49,7 +48,7 @@ export async function startLanguages(): Promise<void> {
   });
 }
 
-/** English is part of the bundle; another language's catalogue is loaded when it is first used. */
+/** Only English is part of the bundle. Other languages are loaded when they are first used. */
 const translations = import.meta.glob(['../../locales/*.json', '!../../locales/en.json'], {
   import: 'default',
 });
@@ -57,7 +56,7 @@ const translations = import.meta.glob(['../../locales/*.json', '!../../locales/e
 const catalogueLoader: BackendModule = {
   type: 'backend',
   init() {},
-  // i18next awaits a reader with two parameters; one with any other number would have to call back.
+  // i18next only supports promises if the function has exactly two parameters.
   read: async (language, _namespace) => translations[`../../locales/${language}.json`]?.(),
 };
 

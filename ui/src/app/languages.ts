@@ -6,7 +6,7 @@ export interface SupportedLanguage {
   nativeName: string;
 }
 
-/** The languages on offer, in the order of the language menu. */
+/** All languages, in the order of the language menu. */
 export const SUPPORTED_LANGUAGES: readonly SupportedLanguage[] = [
   { code: 'en', englishName: 'English', nativeName: 'English' },
   { code: 'zh', englishName: 'Mandarin Chinese', nativeName: '中文' },
@@ -21,5 +21,5 @@ export const SUPPORTED_LANGUAGES: readonly SupportedLanguage[] = [
 
 export const RTL_LANGUAGES: ReadonlySet<string> = new Set(['ar']);
 
-/** Its catalogue is complete; any text that another language lacks comes from it. */
+/** Provides the texts that are missing in other languages. */
 export const FALLBACK_LANGUAGE = 'en';

@@ -1,7 +1,7 @@
-/** Figures as the user's language writes them. */
+/** Formats numbers for the user's language. */
 import i18next, { t } from 'i18next';
 
-/** With exactly so many decimals. The digits stay Latin beside the units, which are. */
+/** Always uses Latin digits, because the units are Latin too. */
 export const formatDecimals = (value: number, decimals: number): string =>
   value.toLocaleString(i18next.language ?? 'en', {
     numberingSystem: 'latn',
@@ -12,5 +12,5 @@ export const formatDecimals = (value: number, decimals: number): string =>
 
 export const formatPercent = (percent: number): string => t('common.percent', { percent });
 
-/** Bytes are octets in French: KB is Ko there. */
+/** In French, bytes are called octets, so KB becomes Ko. */
 export const byteUnit = (unit: string): string => (i18next.language === 'fr' ? unit.replace('B', 'o') : unit);

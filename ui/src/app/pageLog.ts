@@ -2,7 +2,7 @@ import type { DebugLogEntry } from '../../../contract/index.ts';
 
 export type PageLog = (message: string, details?: Record<string, unknown>, level?: DebugLogEntry['level']) => void;
 
-/** Diagnostics of one part of the pages: to the page's console, and to the host's in a development build. */
+/** Logs to the console of the page and, in development, also to the host's. */
 export const createPageLog =
   (scope: string): PageLog =>
   (message, details = {}, level = 'log') => {

@@ -1,17 +1,15 @@
 import { t } from 'i18next';
-import type { Clock } from './clock.ts';
+import { type Clock, within } from './clock.ts';
 
-/**
- * The host gives a silent backend two minutes. Nobody looks at a loading screen for that long, so the
- * client says much earlier that there is no answer.
- */
+/** The host waits two minutes for the backend. That is too long for a loading screen, so pages give up earlier. */
 export const PATIENCE_MS = 20_000;
 
 export const noAnswer = (): Error => new Error(t('fileCrypto.errors.service'));
 
-export function withinPatience<T>(work: Promise<T>, clock: Clock, patience = PATIENCE_MS): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const stopWaiting = clock.after(patience, () => reject(noAnswer()));
-    work.then(resolve, reject).finally(stopWaiting);
-  });
+/** Rejects if the work takes too long. */
+export async function withinPatience<T>(work: Promise<T>, clock: Clock, patience = PATIENCE_MS): Promise<T> {
+  const result = await within(patience, work, TOO_LATE, clock);
+  if (result === TOO_LATE) throw noAnswer();
+  return result;
 }
+const TOO_LATE = Symbol();

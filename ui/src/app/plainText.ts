@@ -1,8 +1,8 @@
-/** A value of an answer as text: without carriage returns and outer blanks; a missing one reads as empty. */
+/** Turns any value into a text without carriage returns and outer blanks. Missing values become empty. */
 export const plainText = (value: unknown): string =>
   String(value ?? '')
     .replaceAll('\r', '')
     .trim();
 
-/** The backend writes JSON's true as well as Python's "True". */
+/** The backend sends `true`, but also Python's "True". */
 export const isTrue = (value: unknown): boolean => plainText(value).toLowerCase() === 'true';

@@ -11,7 +11,7 @@ beforeEach(() => {
   globalThis.desktopBridge = fake.bridge;
 });
 
-test('a request names only what the caller gave', () => {
+test('a request only contains the given options', () => {
   expect(buildEndpointRequest('/a', { query: {} })).toEqual({ path: '/a', method: 'GET', headers: {} });
   expect(buildEndpointRequest('/a', { method: 'post', json: null })).toEqual({
     path: '/a',
@@ -27,13 +27,13 @@ test.each([
   ['a message', failed(400, { error: '', message: 'Busy' }), 'Busy', { ok: false, error: '', message: 'Busy' }],
   ['nothing', failed(500, null), 'Request failed.', { ok: false, error: 'no_reply' }],
   ['its own ok', failed(500, { ok: true }), 'Request failed.', { ok: true }],
-])('a failed answer with %s', async (_name, answer, thrown, result) => {
+])('reads a failed answer with %s', async (_name, answer, thrown, result) => {
   fake.backend('/posture/report', answer);
   await expect(fetchEndpoint('GET /posture/report')).rejects.toEqual(new Error(thrown));
   expect(await fetchEndpointResult('GET /posture/report')).toEqual(result);
 });
 
-test('a call that the host rejects keeps its words', async () => {
+test("a call that the host rejects keeps the host's error", async () => {
   fake.backend('/posture/report', () => Promise.reject(new Error('Python IPC timeout (120000ms)')));
   await expect(fetchEndpoint('GET /posture/report')).rejects.toThrow('Python IPC timeout');
   globalThis.desktopBridge = undefined;
@@ -43,7 +43,7 @@ test('a call that the host rejects keeps its words', async () => {
   });
 });
 
-test('the secret goes along, but not to the tools', async () => {
+test("requests contain the secret, except for the tools' data", async () => {
   fake.backend('/auto_connect', {});
   fake.backend('/widgets/entries', null);
   await fetchEndpoint('POST /auto_connect', { json: { auto_connect: true } });
@@ -54,7 +54,7 @@ test('the secret goes along, but not to the tools', async () => {
   ]);
 });
 
-test('an external link opens only when the installation names it', async () => {
+test('an external link only opens if the settings contain its address', async () => {
   const opened: string[] = [];
   fake.host('open-url-external', (url) => opened.push(url) > 0);
   await expect(openExternalLink('PRIVACY_POLICY')).rejects.toThrow('External link is not configured.');

@@ -1,4 +1,4 @@
-/** How pages reach the backend. Each helper reports failure in its own way; see the end of each. */
+/** Sends requests to the backend. The functions differ in how they report failures. */
 import { t } from 'i18next';
 import {
   type AnswerTo,
@@ -43,7 +43,7 @@ export function readEndpointBody(response: EndpointResponse | null | undefined):
   return response.body ?? null;
 }
 
-/** The whole answer, its body decoded, whatever its status. Throws only when the call itself fails. */
+/** Returns the whole answer, also if the backend reports a failure. Only throws if it does not answer. */
 export async function fetchEndpointResponse<E extends Endpoint>(
   endpoint: E,
   ...[sent]: Sent<E>
@@ -55,19 +55,19 @@ export async function fetchEndpointResponse<E extends Endpoint>(
   return { ...response, body: readEndpointBody(response) };
 }
 
-/** The decoded body; throws the backend's own words when the answer is a failure. */
+/** Returns the decoded body. Throws the backend's error message if the request fails. */
 export async function fetchEndpoint<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<unknown> {
   const response = await fetchEndpointResponse(endpoint, ...sent);
   if (response.ok !== true) throw new Error(refusalText(response.body, t('common.requestFailed')));
   return response.body;
 }
 
-/** As `fetchEndpoint`, for a body that is a record: its fields, and none of anything else. */
+/** Like `fetchEndpoint`, but returns an empty record if the body is not one. */
 export async function fetchEndpointRecord<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<AnswerTo<E>> {
   return (asRecord(await fetchEndpoint(endpoint, ...sent)) ?? {}) as AnswerTo<E>;
 }
 
-/** The backend's own words in the body of a failed answer. `silent` stands for a record without any. */
+/** The error message in the body of a failed answer. `silent` replaces a missing one. */
 export function refusalText(body: unknown, silent = ''): string {
   if (typeof body === 'string') return body.trim();
   const { error, message } = asRecord(body) ?? {};
@@ -80,7 +80,7 @@ export interface EndpointResult {
   [field: string]: unknown;
 }
 
-/** A record that says itself whether the call succeeded. Never throws. */
+/** Returns a record with `ok: false` if the request fails. Never throws. */
 export async function fetchEndpointResult<E extends Endpoint>(
   endpoint: E,
   ...sent: Sent<E>
@@ -105,10 +105,10 @@ export function asRecord(value: unknown): Record<string, unknown> | null {
     : null;
 }
 
-/** Empty for what is no text. */
+/** Returns an empty text for other types. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-/** What a caught value says; empty when it says nothing. */
+/** The message of a caught error, or an empty text. */
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : textOf(error);
 }

@@ -15,11 +15,11 @@ test.each([
   ['#/app/Settings', '#/app', 'home'],
   ['#/app/settings?x=1', '#/app', 'home'],
   ['#/apple', '#/boot', 'home'],
-])('%s is route %s with page %s', (hash, route, page) => {
+])('parses "%s" as route %s with page %s', (hash, route, page) => {
   expect(parseRoute(hash)).toEqual({ route, page });
 });
 
-test('pages outside the navigation bar highlight where they belong', () => {
+test('pages outside the navigation bar highlight the item that they belong to', () => {
   expect(['files', 'profile', 'notifications', 'security'].map((page) => navPageFor(page, 'widgets'))).toEqual([
     'network',
     'network',
@@ -29,7 +29,7 @@ test('pages outside the navigation bar highlight where they belong', () => {
   expect(navPageFor('notifications', 'files')).toBe('home');
 });
 
-test('the gate goes by the best that is known of the accounts', () => {
+test('the gate uses the most reliable information about the accounts', () => {
   const gate = (accountOnDisk: boolean | null, lastRead = { loaded: false, hasAccount: false }, readNow = false) =>
     accountGateActive({
       requiresAccount: true,
@@ -43,7 +43,7 @@ test('the gate goes by the best that is known of the accounts', () => {
   expect(KNOWN_PAGES.filter((page) => gatePage(page, true) === page)).toEqual(['network', 'settings']);
 });
 
-test('only a clear answer of the host overrides the build', () => {
+test("only true and false from the host override the build's default", () => {
   expect(readAppFeatures({ requireAccount: null, accountOnDisk: false })).toEqual({
     requiresAccount: true,
     accountOnDisk: false,

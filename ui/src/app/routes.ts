@@ -1,4 +1,4 @@
-/** What the hash of a window's address says: the main window's routes and the pages they name. */
+/** The routes and pages of the main window, which are in the hash of its address. */
 export const ROUTES = {
   ACCOUNTS: '#/accounts',
   BOOT: '#/boot',
@@ -6,10 +6,10 @@ export const ROUTES = {
   AUTH_PENDING: '#/auth/pending',
   WIDGET: '#/widget',
 } as const;
-/** A route of the main window; the tool windows have their own. */
+/** A route of the main window. */
 export type Route = Exclude<(typeof ROUTES)[keyof typeof ROUTES], typeof ROUTES.WIDGET>;
 
-/** The navigation bar's items, in order; the n-th one answers to Ctrl+n. */
+/** The items of the navigation bar, in order. Ctrl+1 selects the first one. */
 export const NAV_ITEMS = [
   { key: 'home', labelKey: 'nav.home' },
   { key: 'security', labelKey: 'nav.security' },
@@ -29,7 +29,7 @@ export const normalizePage = (page: unknown): PageKey => KNOWN_PAGES.find((known
 
 export const isNavPage = (page: unknown): page is NavPage => NAV_ITEMS.some((item) => item.key === page);
 
-/** The navigation item to highlight for a page. */
+/** The navigation item that is highlighted on a page. */
 export function navPageFor(page: string, lastNavPage: string): NavPage {
   if (isNavPage(page)) return page;
   if (page === 'files' || page === 'profile') return NETWORK_PAGE;
@@ -47,7 +47,7 @@ export function parseRoute(hash: string): { route: Route; page: PageKey } {
   return { route, page: route === ROUTES.BOOT ? DEFAULT_PAGE : NETWORK_PAGE };
 }
 
-/** Moves the main window; going to where it is already raises no hash change. */
+/** Opens a route of the main window, unless it is already open. */
 export function navigateTo(route: Route, page: string = DEFAULT_PAGE): void {
   const target = route === ROUTES.APP ? `${ROUTES.APP}/${normalizePage(page)}` : route;
   if (window.location.hash !== target) window.location.hash = target;

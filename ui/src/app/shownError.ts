@@ -2,12 +2,11 @@ import { t } from 'i18next';
 import { noAnswer } from './patience.ts';
 import { errorText } from './requests.ts';
 
-/** How the host names a backend that ended, was replaced or never answered. That helps its makers only. */
+/** The host's errors for a backend that ended or did not answer. They would not help users. */
 const NO_BACKEND = /python (bridge|ipc)/i;
-/** How it says that no file can be chosen. */
 const NO_FILE_DIALOGS = /offers no file dialogs/;
 
-/** What a user reads of a failure. `fallback` stands for one that says nothing. */
+/** The text of an error for users. `fallback` replaces an empty one. */
 export function shownError(error: unknown, fallback = ''): string {
   const text = errorText(error);
   if (NO_BACKEND.test(text)) return noAnswer().message;

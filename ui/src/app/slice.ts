@@ -1,6 +1,6 @@
 import type { Store } from './store.ts';
 
-/** One record of a store that holds several, for the module that looks after it. */
+/** Gives a module access to one record of a larger store. */
 export interface Slice<T> {
   get(): T;
   change(changes: Partial<T>): void;

@@ -1,4 +1,4 @@
-/** The page's web storage. A storage that fails reads as unset and drops what is written. */
+/** The web storage of the page. Errors are ignored: values are then missing or not saved. */
 export interface KeyValueStorage {
   read(key: string): string | null;
   write(key: string, value: string): void;
@@ -20,12 +20,12 @@ function guarded(area: () => Storage): KeyValueStorage {
   };
 }
 
-/** Kept for good. */
+/** Permanent. */
 export const localStore = guarded(() => globalThis.localStorage);
-/** Kept until the client ends. */
+/** Deleted when the client quits. */
 export const sessionStore = guarded(() => globalThis.sessionStorage);
 
-/** The stored JSON value; null when it is unset or no JSON. */
+/** The stored JSON value, or null if it is missing or invalid. */
 export function readJson(storage: KeyValueStorage, key: string): unknown {
   try {
     return JSON.parse(storage.read(key) ?? 'null');

@@ -1,14 +1,14 @@
-/** State that outlives the components that show it. */
+/** Stores for state outside of components. */
 import { useSyncExternalStore } from 'react';
 
-/** A store as those see it who only read: one value, replaced whole, with its listeners. */
+/** The part of a store for reading. */
 export interface Readable<T> {
   getState(): T;
   subscribe(listener: () => void): () => void;
 }
 
 export interface Store<T> extends Readable<T> {
-  /** A value that is the same as before tells nobody. */
+  /** Replaces the whole value. Listeners are only called if it is a different one. */
   setState(next: T): void;
 }
 
@@ -30,8 +30,8 @@ export function createStore<T>(initial: T): Store<T> {
 }
 
 /**
- * Draws a component anew whenever the store changes; with `select`, only when what it picks does. It may pick a plain
- * value or an object that the state holds, but never build a new one.
+ * Re-renders a component when the store changes or, with `select`, only when the selected part changes.
+ * `select` must not create new objects, because they would count as changes.
  */
 export function useStore<T>(store: Readable<T>): T;
 export function useStore<T, S>(store: Readable<T>, select: (state: T) => S): S;
@@ -39,7 +39,7 @@ export function useStore<T, S>(store: Readable<T>, select?: (state: T) => S): T 
   return useSyncExternalStore(store.subscribe, () => (select ? select(store.getState()) : store.getState()));
 }
 
-/** What follows from other stores; it tells only when its own value changes. */
+/** A value that is calculated from other stores. Listeners are only called when it changes. */
 export function derive<T>(sources: readonly Readable<unknown>[], getState: () => T): Readable<T> {
   return {
     getState,
@@ -56,7 +56,7 @@ export function derive<T>(sources: readonly Readable<unknown>[], getState: () =>
   };
 }
 
-/** Calls `effect` now and at every change, until it is ended; what a call returns is called before the next one. */
+/** Calls `effect` now and after every change. Like in React, it can return a function that cleans up. */
 export function follow<T>(store: Readable<T>, effect: (value: T) => (() => void) | undefined): () => void {
   let end = effect(store.getState());
   const stop = store.subscribe(() => {

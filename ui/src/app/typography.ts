@@ -1,8 +1,8 @@
-/** Rules of single languages for how texts are written on the screen. */
+/** Rules for writing texts that only apply to some languages. */
 import i18next, { type PostProcessorModule } from 'i18next';
 import { RTL_LANGUAGES } from './languages.ts';
 
-/** Applied to every text of the catalogue. */
+/** Applies the rules to all texts of the catalogue. */
 export const typography: PostProcessorModule = {
   type: 'postProcessor',
   name: 'typography',
@@ -13,12 +13,12 @@ export const typography: PostProcessorModule = {
   },
 };
 
-/** French has blanks inside quotation marks and before some other marks. A line must not end there. */
+/** In French, there are blanks next to some punctuation marks. Lines must not break there. */
 const BLANK_OF_A_MARK = /(?<=«) | (?=[»:;!?])/g;
 
 /**
- * In a text that runs from right to left, the slash at the start of a path would be displayed after it, and the percent
- * sign before its number. A sentence that begins with a Latin name would run from left to right.
+ * In right-to-left texts, browsers would show the slash of a path behind it, and a percent sign before its number.
+ * Texts that begin with a Latin name get a mark, because they would otherwise be shown from left to right.
  */
 function keepDirections(text: string): string {
   const mark = LATIN_NAME_FIRST.test(text) ? '\u200f' : '';
@@ -32,4 +32,10 @@ const COLONS: Readonly<Record<string, string>> = { fr: '\u00a0: ', zh: '：' };
 /** Writes "label: value". */
 export const labelled = (label: string, value: string): string => `${label}${COLONS[i18next.language] ?? ': '}${value}`;
 
-export const joinWithComma = (parts: readonly string[]): string => parts.join(i18next.language === 'ar' ? '، ' : ', ');
+const COMMAS: Readonly<Record<string, string>> = { ar: '، ', zh: '，' };
+
+export const joinWithComma = (parts: readonly string[]): string => parts.join(COMMAS[i18next.language] ?? ', ');
+
+/** Writes one sentence after the other. No blank stands behind a Chinese full stop. */
+export const joinSentences = (...sentences: (string | false | null | undefined)[]): string =>
+  sentences.filter(Boolean).join(' ').replaceAll('。 ', '。');

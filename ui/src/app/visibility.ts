@@ -7,10 +7,10 @@ export function subscribeToVisibility(listener: () => void): () => void {
   return () => document.removeEventListener('visibilitychange', listener);
 }
 
-/** For whatever moves or polls: it pauses while nobody can see it. */
+/** Lets animations and polls pause while the window is hidden. */
 export const useDocumentVisible = (): boolean => useSyncExternalStore(subscribeToVisibility, isDocumentVisible);
 
-/** Keeps `data-window-hidden` on the root element, by which the stylesheet pauses every animation. */
+/** Sets `data-window-hidden` on the root element, so that the stylesheet can pause all animations. */
 export function installWindowHiddenAttribute(): () => void {
   const update = () => void document.documentElement.toggleAttribute('data-window-hidden', !isDocumentVisible());
   update();

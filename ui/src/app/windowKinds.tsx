@@ -1,4 +1,4 @@
-/** What a window is, told by the hash of its address alone. */
+/** The hash of a window's address determines what it shows. */
 import { lazy, type ReactNode } from 'react';
 import { LoadedPart } from './kit/LoadedPart.tsx';
 import { MainWindow } from './root/MainWindow.tsx';
@@ -9,7 +9,7 @@ const RdpHostIndicator = lazy(() => import('./remote/indicator/RdpHostIndicator.
 const OScreenCaptureWindow = lazy(() => import('./remote/capture/OScreenCaptureWindow.tsx'));
 const WidgetWindow = lazy(async () => ({ default: (await import('./tools/WidgetWindow.tsx')).WidgetWindow }));
 
-/** A window of its own kind, by the first part of the hash; every other window is the main window. */
+/** The windows by the first part of the hash. All others are main windows. */
 const CHILD_WINDOWS: Record<string, (id: string, query: URLSearchParams) => ReactNode> = {
   widget: (id) => <WidgetWindow widgetId={id} />,
   rdp: (id) => <RdpSessionWindow sessionId={id} />,

@@ -22,7 +22,7 @@ import { type Words, wordsOf } from './words.ts';
 
 const vault = toolRegistry.find(({ id }) => id === 'password-vault');
 
-/** A whole tool as the tools page shows it: a list, and the form that covers it. */
+/** A complete tool as on the tools page: a list, and a form that edits an entry. */
 export const ScreenSample = ({ words }: { words: Words }) =>
   vault && (
     <ToolScreen

@@ -1,3 +1,3 @@
-/** What all samples share. */
+/** Shared by all samples. */
 export const nothing = (): void => {};
 export const line = { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 10 } as const;

@@ -7,7 +7,7 @@ const PLACES = [
   'payroll.acme.example',
 ];
 
-/** Sample texts: everyday ones, long compounds, and a script that runs from right to left. */
+/** Sample texts in three languages: short ones, long compound words, and a right-to-left script. */
 const en = {
   name: 'Password Vault',
   summary: 'Passwords that never leave this computer.',

@@ -40,7 +40,7 @@ const TONES = ['accent', 'green', 'amber', 'red', 'violet'];
 const SURFACES = ['base', 'raised', 'overlay', 'sunken', 'field'].map((name) => `--surface-${name}`);
 const TEXTS = ['--text', '--text-muted', '--text-faint', ...TONES.map((tone) => `--${tone}-text`)];
 
-/** Text, what it stands on, and what lies under that when it lets something through. */
+/** A text colour, its background, and the surface below if the background is translucent. */
 const pairs: string[][] = [
   ...TEXTS.flatMap((text) => SURFACES.map((surface) => [text, surface])),
   ...['--text', '--text-muted', '--text-faint'].map((text) => [text, '--surface-hover', '--surface-raised']),
@@ -53,7 +53,7 @@ const pairs: string[][] = [
   ['--text-on-accent', '--accent-hover'],
 ];
 
-test.each(['light', 'dark'] as const)('every text can be read in the %s scheme', (scheme) => {
+test.each(['light', 'dark'] as const)('every text has enough contrast in the %s scheme', (scheme) => {
   const colour = (name = '--surface-base') => colours.get(name)?.[scheme] ?? UNKNOWN;
   const faint = pairs
     .map(([text, surface, below]) => {

@@ -1,6 +1,6 @@
 /**
- * The page bridge on the simulated backend, for work in an ordinary browser. What the host does between
- * the two is answered here as far as the pages need it; windows, trays and dialogs of the desktop are not.
+ * Connects the pages to the simulated backend in an ordinary browser. This also simulates the host as far as the pages
+ * need it, but no windows, tray or dialogs of the desktop.
  */
 import type { AppearanceMode, BackendRecord, EndpointResponse, ToolWindowState } from '../../../contract/index.ts';
 import { sceneCalled } from '../../../dev/backend/scenes.ts';
@@ -14,23 +14,23 @@ import { createZivraChat } from '../../../host/tools/zivra/chat.ts';
 import type { DesktopWindow } from '../../../platform/types.ts';
 import { systemClock } from '../app/clock.ts';
 import { createFakeBridge, type FakeBridge } from './fakeBridge.ts';
-import { answerForFiles, pretendLocker } from './pretendFiles.ts';
 import { inspectSampleSite, SAMPLE_CONNECTION } from './sampleNetwork.ts';
+import { answerForFiles, simulatedLocker } from './simulatedFiles.ts';
 
 declare global {
-  /** For the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
+  /** For use in the browser's console: `simulation.tunnel.run('drops')`, `simulation.enter('mfa')`. */
   var simulation: Simulation;
 }
 
 const SCENE_KEY = 'simulation.scene';
 
-/** Installs `desktopBridge`. `?scene=` in the address picks the state to start in; a reload goes on with it. */
+/** Installs `desktopBridge`. `?scene=` in the address selects the initial state. A reload keeps the current state. */
 export function installBrowserBackend(): void {
   const asked = new URLSearchParams(location.search).get('scene');
   if (asked) {
     for (const key of Object.keys(sessionStorage)) if (key.startsWith('simulation.')) sessionStorage.removeItem(key);
     sessionStorage.setItem(SCENE_KEY, asked);
-    // The pages read the address too, and would take the scene for the outcome of a sign-in.
+    // The pages would mistake the scene in the address for the result of a sign-in.
     history.replaceState(null, '', location.pathname + location.hash);
   }
   const scene = sceneCalled(sessionStorage.getItem(SCENE_KEY) ?? 'account');
@@ -40,10 +40,10 @@ export function installBrowserBackend(): void {
   globalThis.simulation = createSimulation({
     clock: systemClock,
     disk: sessionDisk,
-    locker: pretendLocker,
+    locker: simulatedLocker,
     push: (socket, message) => routePush(fake.push, zivra, socket, message),
     ask: (question, hear) => askAboutFile(fake, question, hear),
-    // The windows of remote sessions are the host's.
+    // Remote sessions need windows of the host.
     dial: () => ({ send: () => {}, busy: true, close: () => {} }),
     crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
     scene,
@@ -70,7 +70,7 @@ const sessionDisk: Disk = {
   remove: (path) => sessionStorage.removeItem(`simulation.${path}`),
 };
 
-/** Leads a push to the pages by the host's own routes. */
+/** Forwards a push to the pages in the same way as the host. */
 function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSocket, message: BackendRecord): void {
   if (socket === 'send_qkd_message') {
     push('qkd-progress', { ...(message.qkd_progress as BackendRecord), ts: Date.now() });
@@ -107,7 +107,7 @@ function askAboutFile({ push }: FakeBridge, { qkd_receive: text }: BackendRecord
   };
 }
 
-/** The directory's page is skipped: its user signs in after a moment. */
+/** Skips the directory's sign-in page, and reports a successful sign-in after a moment. */
 async function signIn(fake: FakeBridge): Promise<void> {
   const started = await globalThis.simulation.answer({ action: 'START_AUTH' });
   fake.push('auth-started', started);
@@ -190,7 +190,7 @@ function answerForHost({ host, push }: FakeBridge): void {
 
 const NO_WINDOW = {} as DesktopWindow;
 
-/** The assistant's part of the host needs no desktop, and runs as it is. */
+/** Uses the host's own code for the assistant, because it does not need the desktop. */
 function answerForZivra({ host, push }: FakeBridge): ZivraAccess {
   const services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'> = {
     backend: { sendPythonRequest: (request) => globalThis.simulation.answer(request) },

@@ -1,4 +1,4 @@
-/** A page bridge for tests and for work in an ordinary browser: no host, no backend. */
+/** A page bridge without host and backend, for tests and for development in an ordinary browser. */
 import {
   bridgeMembers,
   type DesktopBridge,
@@ -14,26 +14,26 @@ import {
 type Answer = unknown | ((request: EndpointRequest) => unknown);
 
 export interface FakeBridge {
-  /** What to install as `desktopBridge`. */
+  /** Has to be installed as `desktopBridge`. */
   readonly bridge: DesktopBridge;
   /** Every backend call, in order. */
   readonly calls: EndpointRequest[];
   /** Every one-way message, in order. */
   readonly sent: { channel: string; data: unknown[] }[];
-  /** Answers a backend path from now on; a function may throw, wait, or give a whole `EndpointResponse`. */
+  /** Sets the answer for a backend path. A function may throw, return a promise or return an `EndpointResponse`. */
   backend(path: string, answer: Answer): void;
-  /** Answers a request channel from now on. */
+  /** Sets the handler for a request channel. */
   host<C extends RequestChannel>(
     channel: C,
     handler: (
       ...args: Parameters<RequestShapes[C]>
     ) => ReturnType<RequestShapes[C]> | Promise<ReturnType<RequestShapes[C]>>,
   ): void;
-  /** Pushes to every listener of the channel. */
+  /** Sends a push to all listeners of the channel. */
   push<C extends PushChannel>(channel: C, payload: PushPayloads[C]): void;
 }
 
-/** An answer of the backend that failed. */
+/** The backend's answer for a failure. */
 export const failed = (status: number, body: unknown): EndpointResponse => ({
   ok: false,
   status,

@@ -1,9 +1,9 @@
 import type { Clock } from '../app/clock.ts';
 
 export interface FakeClock extends Clock {
-  /** Lets time pass, timer by timer, and the promises that each one settles. */
+  /** Lets time pass. Runs the due timers one by one, and waits for the promises that each of them resolves. */
   advance(milliseconds: number): Promise<void>;
-  /** As while the computer sleeps: the time goes on, and the timers stand still. */
+  /** Simulates that the computer sleeps: the time passes, but the timers are paused. */
   sleep(milliseconds: number): void;
 }
 

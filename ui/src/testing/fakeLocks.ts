@@ -1,4 +1,4 @@
-/** Gives the test's page the locks that windows share. The function that it returns waits until nobody holds any. */
+/** Replaces the browser's locks, which windows share. The returned function waits until none of them is held. */
 export function installFakeLocks(): () => Promise<void> {
   const last = new Map<string, Promise<unknown>>();
   const request = (name: string, ...given: unknown[]) => {
@@ -12,7 +12,7 @@ export function installFakeLocks(): () => Promise<void> {
   return async () => {
     do {
       await Promise.all(last.values());
-      // Whoever waited for it may ask for the next one.
+      // Code that has waited for a lock may request another one.
       await new Promise((done) => setTimeout(done));
     } while (last.size > 0);
   };

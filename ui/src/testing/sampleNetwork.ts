@@ -1,4 +1,4 @@
-/** A site's certificate and a network's behaviour, for pages that have no host to look at them. */
+/** Sample results of the TLS Inspector and the network diagnostics, for pages without a host. */
 import type { CertificateSummary, NetworkTestId, NetworkTestResult, TlsAnswer } from '../../../contract/index.ts';
 
 export const sampleCertificate: CertificateSummary = {
@@ -15,7 +15,7 @@ export const sampleCertificate: CertificateSummary = {
   fingerprint: Array.from({ length: 32 }, (_, at) => (at * 7 + 16).toString(16).toUpperCase()).join(':'),
 };
 
-/** Sites whose names begin with "gone." or "old." are no good. */
+/** Names that begin with "gone." are not found, and those with "old." have an insecure TLS version. */
 export function inspectSampleSite(site: string): TlsAnswer {
   if (site.startsWith('gone.')) return { ok: false, failure: 'notFound' };
   const version = site.startsWith('old.') ? 'TLS 1.0' : 'TLS 1.3';

@@ -1,4 +1,4 @@
-/** The main window around a component under test. */
+/** Renders components with the state of the main window. */
 import { type RenderResult, render } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import type { Clock } from '../app/clock.ts';
@@ -7,10 +7,10 @@ import { createStore, type Readable, type Store } from '../app/store.ts';
 import { RootContext } from '../app/useRoot.ts';
 import { createFakeClock } from './fakeClock.ts';
 
-/** A root that has not started: nothing is asked or heard, and the test may put its own parts in place. */
+/** A root that is not started, so it sends no requests and has no listeners. Tests can replace its parts. */
 export const createTestRoot = (clock: Clock = createFakeClock()): Root => createRoot(clock);
 
-/** A part of the root as it stands in the state that the test gives it, and may change later by `setState`. */
+/** A part of the root with a given state, which the test can change with `setState`. */
 export const inState = <S, R extends Readable<S>>(part: R & Readable<S>, changes: Partial<S>): R & Store<S> => ({
   ...part,
   ...createStore({ ...part.getState(), ...changes }),

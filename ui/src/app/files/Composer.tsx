@@ -16,7 +16,7 @@ interface ComposerProps {
   onBrowse: () => void;
 }
 
-/** A file, and who gets it. */
+/** The form for a file and its recipients. */
 export function Composer({ files, onBrowse }: ComposerProps) {
   const { t } = useTranslation();
   const selectedFile = useStore(files.compose, (compose) => compose.selectedFile);
@@ -41,7 +41,7 @@ export function Composer({ files, onBrowse }: ComposerProps) {
   );
 }
 
-/** What is still missing, and the way out. */
+/** Shows what is still missing, and the button that sends the file. */
 function Footer({ files }: { files: FilesRuntime }) {
   const { t } = useTranslation();
   const compose = useStore(files.compose);

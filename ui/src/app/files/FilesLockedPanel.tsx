@@ -8,14 +8,14 @@ interface FilesLockedPanelProps {
   Icon: IconComponent;
   title: string;
   body: string;
-  /** Why it is still so. */
+  /** An error that the user should know about. */
   issue?: string;
   action: string;
   busy?: boolean;
   onAction: () => void;
 }
 
-/** What has to be done before files can be sent. */
+/** Shown while no files can be sent, with a button to change that. */
 export const FilesLockedPanel = ({ Icon, title, body, issue, action, busy, onAction }: FilesLockedPanelProps) => (
   <UiCard className="files-locked">
     <EmptyState Icon={Icon} tone="cyan" title={title} copy={body} />

@@ -45,7 +45,7 @@ afterEach(cleanup);
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const rows = () => screen.queryAllByRole('checkbox').map((row) => row.textContent);
 
-test('of thousands, those who fit the search are there to choose', () => {
+test('a list of thousands can be searched, and "Select All" selects the results', () => {
   renderIn(root, <FilesPage />);
   expect(rows().length).toBeLessThan(50);
   const setSelected = vi.spyOn(files, 'setDriveUsersSelected').mockImplementation(() => {});
@@ -60,7 +60,7 @@ test('of thousands, those who fit the search are there to choose', () => {
   expect(screen.getByText('No groups match "nobody".')).toBeDefined();
 });
 
-test('a transfer shows from its beginning to its end, and elsewhere as a word on it', () => {
+test('a transfer has a panel until it is dismissed, and a button that leads there from the other mode', () => {
   renderIn(root, <FilesPage />);
   const offer = { recipientCommonname: 'b', recipientName: 'Ben', fileName: 'a.pdf', fileSize: 2048, accountKey: '' };
   fireEvent.click(screen.getByRole('tab', { name: 'Transfer' }));
@@ -79,7 +79,7 @@ test('a transfer shows from its beginning to its end, and elsewhere as a word on
   expect(screen.queryByRole('region')).toBeNull();
 });
 
-test('without an account there is only the way to one', () => {
+test('without an account, the page only offers to add one', () => {
   renderIn({ ...root, accounts: createTestRoot().accounts }, <FilesPage />);
   expect(screen.getByText('File transfer needs a Corvane account')).toBeDefined();
   expect(screen.queryByRole('tab')).toBeNull();

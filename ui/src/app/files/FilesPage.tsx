@@ -11,21 +11,21 @@ import { ViewStack } from '../kit/ViewStack.tsx';
 import { byteUnit, formatDecimals } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
-import { Compose } from './Compose.tsx';
 import { FilesLockedPanel } from './FilesLockedPanel.tsx';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
+import { SendArea } from './SendArea.tsx';
 import { type HistoryFilter, TransferHistoryList } from './TransferHistoryList.tsx';
 import type { DriveDetails } from './transferRequests.ts';
 import './files.css';
 
-/** Sends files to colleagues, and keeps what was sent and received. */
+/** Sends files to colleagues, and shows the history of transfers. */
 export default function FilesPage() {
   const { accounts, files, openAccounts, selectPage } = useRoot();
   const { t } = useTranslation();
   const runtime = useStore(files);
-  const isKnown = useStore(accounts, hasAccount);
-  if (isKnown) return runtime && <Transfers files={runtime} />;
+  const isEnrolled = useStore(accounts, hasAccount);
+  if (isEnrolled) return runtime && <Transfers files={runtime} />;
   return (
     <div className="files-page app-fade-in">
       <UiPageTitle title={t('nav.files')} onBack={() => selectPage('network')} />
@@ -67,7 +67,7 @@ function Transfers({ files }: { files: FilesRuntime }) {
               </div>
             }
           />
-          <Compose files={files} />
+          <SendArea files={files} />
         </div>
       </ViewStack>
       {isWide && <TransferHistoryList {...history} />}
@@ -75,7 +75,7 @@ function Transfers({ files }: { files: FilesRuntime }) {
   );
 }
 
-/** Leads to the company drive's own page. */
+/** Opens the company drive's own page. */
 function DriveButton({ files }: { files: FilesRuntime }) {
   const { t } = useTranslation();
   const isolate = useIsolation();
@@ -98,7 +98,7 @@ function DriveButton({ files }: { files: FilesRuntime }) {
 
 const GB = 1024 ** 3;
 
-/** "12.5 / 100 GB"; empty while it is not known. */
+/** For example "12.5 / 100 GB"; empty if it is unknown. */
 export function formatDriveCapacity(details: DriveDetails | null): string {
   const { usedBytes = null, allocatedBytes = null } = details ?? {};
   if (usedBytes === null || !allocatedBytes) return '';

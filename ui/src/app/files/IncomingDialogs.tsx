@@ -10,7 +10,7 @@ import type { IncomingTransfer } from './incomingTransfer.ts';
 import { type QkdReceiveRequest, repairPathText, shortenFileName } from './receiveQuestion.ts';
 import './dialogs.css';
 
-/** What a colleague's file has to ask and to say, on whichever page the user is. */
+/** The dialogs about files from colleagues. They appear on every page. */
 export default function IncomingDialogs({ incoming }: { incoming: IncomingTransfer }) {
   const { question, savedPath, aborted } = useStore(incoming);
   return (
@@ -141,10 +141,10 @@ const Place = ({ label, path, children }: { label: string; path: string; childre
   </div>
 );
 
-/** The text with its values, which come from a stranger: none can reach over its own place, whatever is in it. */
+/** Inserts values from another person. They are isolated, so that they cannot change the direction of other text. */
 function withValues(text: string, values: Record<string, string>): ReactNode[] {
   return text.split(/\{\{\s*(\w+)\s*\}\}/).map((part, at) => {
-    // biome-ignore lint/suspicious/noArrayIndexKey: the text stays as it is
+    // biome-ignore lint/suspicious/noArrayIndexKey: the text does not change
     return at % 2 ? <bdi key={at}>{values[part] ?? part}</bdi> : part;
   });
 }

@@ -2,19 +2,19 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 
 interface LongListProps<Item> {
   sections: readonly { id: string; title: string; items: readonly Item[] }[];
-  /** Pixels. All rows are alike. */
+  /** In pixels. All rows have the same height. */
   rowHeight: number;
-  /** "radiogroup" where one row can be chosen. */
+  /** "radiogroup" if only one row can be selected. */
   role?: string;
   label: string;
   children: (item: Item) => ReactNode;
 }
 
 const TITLE_HEIGHT = 24;
-/** The view moves on in steps, and is drawn with as much again around it: the keyboard always finds the next row. */
+/** Scrolling re-renders the list in steps of this size. Rows this far outside are also there, for the Tab key. */
 const STEP = 240;
 
-/** A list of thousands inside a `files-scroll`: only the rows in sight are there. */
+/** A list for thousands of rows inside a `files-scroll`. It only renders the visible ones. */
 export function LongList<Item>({ sections, rowHeight, label, children, role = 'group' }: LongListProps<Item>) {
   const list = useRef<HTMLDivElement>(null);
   const [sight, setSight] = useState({ start: 0, height: 2 * STEP });
@@ -47,7 +47,7 @@ export function LongList<Item>({ sections, rowHeight, label, children, role = 'g
         const first = rowAt(sight.start - STEP);
         const shown = items.slice(first, rowAt(sight.start + sight.height + 2 * STEP) + 1);
         return (
-          // biome-ignore lint/a11y/useSemanticElements: it groups choices, not fields
+          // biome-ignore lint/a11y/useSemanticElements: it groups options, not fields
           <div key={id} role="group" aria-label={title || undefined}>
             {title && (
               <div className="files-list-title" style={{ height: TITLE_HEIGHT }} aria-hidden="true">

@@ -21,7 +21,7 @@ import {
 } from './recipientList.ts';
 import { useTransferHistory } from './transferHistory.ts';
 
-/** Everybody who can get the file, to search and to choose from. */
+/** The list of all possible recipients, with a search field and filters. */
 export function RecipientPicker({ files }: { files: FilesRuntime }) {
   const { t } = useTranslation();
   const isolate = useIsolation();
@@ -31,7 +31,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
   const history = useTransferHistory(useStore(files.historyAccountKey));
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState<RecipientFilter>('all');
-  /** A list that changes under the user's hands shows from its start. */
+  /** The list scrolls to its start when the search or the filter has changed. */
   const listStart = useRef<HTMLDivElement>(null);
   const showStart = () => listStart.current?.scrollIntoView({ block: 'nearest' });
 

@@ -10,16 +10,16 @@ import { type RecipientItem, recipientInitials } from './recipientList.ts';
 interface RecipientRowProps {
   item: RecipientItem;
   selected: boolean;
-  /** Says that the user sent something there lately. */
+  /** Marks a recipient to whom the user has recently sent a file. */
   recent: boolean;
   onSelect: () => void;
 }
 
-/** Somebody, or a group, to choose. */
+/** A user or a group that can be selected. */
 export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowProps) {
   const { t } = useTranslation();
   const { name, direct, drive, group } = item;
-  // Of several who share a name, or one with several devices, the numbers change: the device tells them apart.
+  // The number that distinguishes equal names can change, so the device is shown as well.
   const device = direct && name !== direct.displayName && name !== direct.commonname && direct.commonname;
   const detail = [direct?.email, device, drive?.group].filter(Boolean).join(' · ');
   return (
@@ -54,7 +54,7 @@ export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowP
 
 const SKELETON_NAME_WIDTHS = [140, 110, 160, 125, 140];
 
-/** In the list's place until the recipients are there. */
+/** Shown instead of the list until it is loaded. */
 export const RecipientListSkeleton = () => (
   <div className="files-skeleton" aria-hidden="true">
     {SKELETON_NAME_WIDTHS.map((width, row) => (

@@ -13,12 +13,12 @@ import './activityChip.css';
 
 interface TransferActivityChipProps {
   files: FilesRuntime;
-  /** What this way of sending is about is shown already. */
+  /** Ignores transfers of this mode, because the page already shows them. */
   otherThan?: SendMode;
   onOpen?: () => void;
 }
 
-/** Something goes on elsewhere; leads there. Of a transfer's progress, it is drawn anew for each whole percent. */
+/** A button that shows the current transfer and leads to it. It only re-renders when the whole percentage changes. */
 export default function TransferActivityChip({ files, otherThan, onOpen }: TransferActivityChipProps) {
   const activity = useActivity(files, otherThan);
   if (!activity) return null;

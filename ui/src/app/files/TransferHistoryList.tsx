@@ -19,11 +19,11 @@ interface TransferHistoryListProps {
   files: FilesRuntime;
   filter: HistoryFilter;
   onFilter: (filter: HistoryFilter) => void;
-  /** Missing where it stands beside the rest of the page. */
+  /** Missing if the list is next to the rest of the page. */
   onBack?: () => void;
 }
 
-/** What this account sent and received on this computer, day by day. */
+/** The files that this account has sent and received on this computer, grouped by day. */
 export function TransferHistoryList({ files, filter, onFilter, onBack }: TransferHistoryListProps) {
   const { t, i18n } = useTranslation();
   const accountKey = useStore(files.historyAccountKey);

@@ -17,7 +17,7 @@ type PanelTone = keyof typeof TONES;
 
 export interface PanelItem {
   key: string;
-  /** A person in place of a file. */
+  /** The item is a person instead of a file. */
   isUser?: boolean;
   label: string;
   percent: number;
@@ -27,7 +27,7 @@ export interface PanelItem {
 export interface PanelAction {
   label: string;
   primary?: boolean;
-  /** It was pressed, and is at work. */
+  /** The button was pressed, and its action is still running. */
   busy?: boolean;
   onClick?: () => void;
 }
@@ -36,7 +36,7 @@ export interface TransferPanelProps {
   tone: PanelTone;
   busy?: boolean;
   title: string;
-  /** Null while it is not known. */
+  /** Null if it is unknown. */
   percent?: number | null;
   status: string;
   note?: string;
@@ -46,7 +46,7 @@ export interface TransferPanelProps {
   actions: PanelAction[];
 }
 
-/** One transfer, from its beginning to its end. */
+/** Shows the state of one transfer. */
 export function TransferPanel(props: TransferPanelProps) {
   const { tone, busy = false, title, percent = null, status, note, itemsTitle, items = [], footer, actions } = props;
   const titleId = useId();

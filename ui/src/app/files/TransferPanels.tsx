@@ -11,14 +11,14 @@ import { formatTransferProgress, transferPercent } from './transferProgress.ts';
 
 interface PanelProps {
   files: FilesRuntime;
-  /** Opens the choice of a file. */
+  /** Opens the dialog for choosing a file. */
   onBrowse: () => void;
 }
 
 const PANELS = { failure: FailurePanel, send: SendPanel, receive: ReceivePanel, drive: DrivePanel };
 type Panel = keyof typeof PANELS;
 
-/** Which transfers the chosen way of sending has something to tell of. */
+/** The panels of the selected mode that have something to show. */
 export function useShownPanels({ compose, direct, incoming }: FilesRuntime): Panel[] {
   const isDirect = useStore(compose, ({ sendMode }) => sendMode === 'direct');
   const shown: Record<Panel, boolean> = {

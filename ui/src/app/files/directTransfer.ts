@@ -1,4 +1,4 @@
-/** Connects the rules of a file on its way out to the backend, the clock and the history. */
+/** Connects the steps in `sending.ts` to the backend, the clock and the history. */
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
 import { type ToastTone, toastStore } from '../kit/toast.ts';
@@ -18,7 +18,7 @@ const RESPONSE_MS = 300_000;
 
 export interface DirectTransfer extends Readable<DirectTransferState> {
   tell(event: SendingEvent): void;
-  /** Watches the time until the function that it returns is called. */
+  /** Limits the time for the colleague's answer, until the returned function is called. */
   start(): () => void;
 }
 

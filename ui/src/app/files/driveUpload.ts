@@ -1,4 +1,4 @@
-/** What the company drive is told about a file: who sends it, and who may open it. */
+/** The sender and the recipients of a file, as the company drive needs them. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { profileStem } from '../vpn/profileText.ts';
@@ -7,7 +7,7 @@ import { type DriveRecipient, decodeNameText, selfCommonname } from './recipient
 import type { Selection } from './selection.ts';
 import type { TransferPeer } from './transferHistory.ts';
 
-/** The chosen users, and the sender, who keeps access to the file. */
+/** The selected users, and the sender, who also needs access to the file. */
 export function driveReceivers(
   { selectedUsers }: Selection,
   activeUsers: readonly DriveRecipient[],
@@ -20,7 +20,7 @@ export function driveReceivers(
   return [...names].map((name) => ({ name, ip: ipOf.get(name) ?? '' }));
 }
 
-/** As the history keeps them. */
+/** The recipients in the format of the history. */
 export function drivePeers(
   { selectedUsers, selectedGroups }: Selection,
   activeUsers: readonly DriveRecipient[],

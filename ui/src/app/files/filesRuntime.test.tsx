@@ -67,7 +67,7 @@ const file = (size = 3) => {
   return made;
 };
 
-test('the lists load once the connection has settled, and go with it', async () => {
+test('the lists load some time after connecting, and are cleared when the connection ends', async () => {
   push(roster(true));
   await clock.advance(4999);
   expect([fake.calls, files.recipients.getState().directUsers]).toEqual([[], []]);
@@ -85,7 +85,7 @@ test('the lists load once the connection has settled, and go with it', async () 
   expect(asked('/get_vpn_active_users')).toHaveLength(1);
 });
 
-test('a list that cannot be loaded is asked for ever more rarely, and only a first failure shows', async () => {
+test('a list that fails to load is requested less often, and an error only shows if there is no list yet', async () => {
   fake.backend('/get_vpn_active_users', () => failed(503, 'Busy'));
   await clock.advance(5000);
   expect(files.recipients.getState().recipientsError).toBe('Unable to load active users right now.');
@@ -105,12 +105,12 @@ test('a list that cannot be loaded is asked for ever more rarely, and only a fir
     driveUsers: [{ name: 'Ben' }, { name: 'Eve' }],
   });
 
-  // Elsewhere, nothing is missing any more.
+  // On other pages, the lists are not requested again once they are loaded.
   page.setState('home');
   expect(await loadsWithin(600_000)).toBe(0);
 });
 
-test('a file goes to the drive with everybody who may open it', async () => {
+test('an upload to the drive names everybody who can open the file', async () => {
   fake.backend('/upload_file', { message: '' });
   await clock.advance(5000);
   files.setSelectedFile(file(2 * GB));
@@ -136,7 +136,7 @@ test('a file goes to the drive with everybody who may open it', async () => {
     driveUpload: { users: ['Ben'], isDone: true },
   });
 
-  // Some failures come as an ordinary answer.
+  // Some failures have the status of a success.
   fake.backend('/upload_file', { error: 'Full' });
   files.setSelectedFile(file());
   files.toggleUserSelection('Eve');
@@ -149,7 +149,7 @@ test('a file goes to the drive with everybody who may open it', async () => {
   ]);
 });
 
-test('a file goes to one colleague who is online, and waits five minutes for an answer', async () => {
+test('a direct transfer goes to one colleague who is online, and is cancelled after five minutes', async () => {
   fake.backend('/upload_file_via_qkd', () => failed(409, { error: 'Busy' }));
   fake.backend('/abort_sender', {});
   await clock.advance(5000);
@@ -177,7 +177,7 @@ test('a file goes to one colleague who is online, and waits five minutes for an 
   expect(history()).toMatchObject([{ kind: 'sent', outcome: 'cancelled', peers: [{ name: 'Ben', id: 'LNX-2' }] }]);
 });
 
-test('an incoming file is named by the lists, even when they come after the question', async () => {
+test("the sender's name is shown, even if the lists arrive after the question", async () => {
   fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
   expect(files.incoming.getState().question?.senderName).toBe('');
   await clock.advance(5000);

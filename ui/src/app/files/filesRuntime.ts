@@ -1,4 +1,4 @@
-/** Everything that the files page shows and does; transfers go on while it is closed. */
+/** The state and the actions of the files page. Transfers continue while the page is closed. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
@@ -16,16 +16,16 @@ import { lookupRecipientName, selfCommonname } from './recipients.ts';
 import { transferAccountKey } from './transferHistory.ts';
 import { readTransferProgress } from './transferProgress.ts';
 
-/** The lists of a connection that has just come up are not complete at once. */
-export const SETTLE_MS = 5000;
+/** The lists are only complete some time after connecting. */
+const SETTLE_MS = 5000;
 
-/** A file on its way, for the top bar. */
+/** The current direct transfer, for the top bar. */
 export type QkdActivity = 'sending' | 'receiving' | 'idle';
 
 export interface FilesRuntime extends FilesActions {
   readonly recipients: Readable<RecipientsState>;
   readonly compose: Readable<ComposeState>;
-  /** The connection is up, and has settled. */
+  /** Only true after the connection has been up for `SETTLE_MS`. */
   readonly isConnected: Readable<boolean>;
   readonly direct: DirectTransfer;
   readonly incoming: IncomingTransfer;
@@ -91,15 +91,15 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     return ends.filter((end) => end !== undefined);
   }
 
-  /** The lists that name the sender may come after the question. */
+  /** The lists with the sender's name may arrive after the question. */
   function nameSender() {
     const { question } = incoming.getState();
     const senderName = question && !question.senderName && nameOf(question.senderId);
     if (senderName) incoming.tell({ type: 'senderNamed', senderName });
   }
 
-  function arrive() {
-    outbox.arrive();
+  function onPageOpened() {
+    outbox.onPageOpened();
     if (incoming.getState().transfer?.phase === 'cancelled') incoming.tell({ type: 'dismissed', what: 'transfer' });
   }
 
@@ -107,7 +107,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     const tone = derive([network], () => network.getState().statusTone);
     const isEnabled = derive([accounts, startup], () => startup.getState().status === 'ready' && account() !== null);
     const onFilesPage = derive([shownPage], () => shownPage.getState() === 'files');
-    const isHere = derive([isEnabled, onFilesPage], () => isEnabled.getState() && onFilesPage.getState());
+    const isPageOpen = derive([isEnabled, onFilesPage], () => isEnabled.getState() && onFilesPage.getState());
     const ownId = derive([startup], () => normalizeTransferId(selfCommonname(startup.getState().bootstrap)));
     const activity = derive([direct, incoming], (): QkdActivity => {
       if (direct.getState().phase === 'sending') return 'sending';
@@ -131,9 +131,9 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       ...[tone, isEnabled, isConnected, onFilesPage, ownId].map((source) =>
         follow<unknown>(source, () => void updateRecipients()),
       ),
-      follow(isHere, (here) => void (here && arrive())),
+      follow(isPageOpen, (isOpen) => void (isOpen && onPageOpened())),
       follow(activity, (now) => void qkdActivity.setState(now)),
-      recipients.subscribe(outbox.dropThoseWhoLeft),
+      recipients.subscribe(outbox.deselectUnlisted),
       recipients.subscribe(nameSender),
       direct.start(),
     ]);

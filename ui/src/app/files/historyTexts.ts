@@ -1,4 +1,4 @@
-/** How the history puts a transfer into words. */
+/** The texts for the transfers in the history. */
 import type { TFunction } from 'i18next';
 import { isDaysBefore } from '../kit/dates.ts';
 import type { TransferPeer, TransferRecord } from './transferHistory.ts';
@@ -10,7 +10,7 @@ interface HistoryDay {
   items: TransferRecord[];
 }
 
-/** The records by their days here, in the order in which they come. */
+/** Groups the records by local days, without changing their order. */
 export function historyDays(records: readonly TransferRecord[], t: TFunction, language: string): HistoryDay[] {
   const days: HistoryDay[] = [];
   for (const record of records) {
@@ -30,13 +30,13 @@ export function historyDayTitle(time: number, t: TFunction, language: string, no
   return date.toLocaleDateString(language || undefined, { weekday: 'short', day: 'numeric', month: 'short' });
 }
 
-/** In one piece: a line never ends between the hour and its "am". */
+/** The non-breaking space prevents a line break before "am" and "pm". */
 export const historyTimeText = (time: number, language: string): string =>
   new Date(time)
     .toLocaleTimeString(language || undefined, { hour: '2-digit', minute: '2-digit' })
     .replace(' ', '\u00a0');
 
-/** "Ana, Ben +1" */
+/** For example "Ana, Ben +1". */
 export function historyPeersText(peers: readonly TransferPeer[], t: TFunction): string {
   const [first, second, ...others] = peers.map(({ name }) => name.trim()).filter(Boolean);
   if (!first) return t('files.history.someone');

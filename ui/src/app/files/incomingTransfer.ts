@@ -1,4 +1,4 @@
-/** Connects the rules of a file on its way in to the host, the backend and the history. */
+/** Connects the steps in `receiving.ts` to the host, the backend and the history. */
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
@@ -19,16 +19,16 @@ export interface IncomingTransfer extends Readable<ReceivingState> {
 
 interface Surroundings {
   clock: Clock;
-  /** Of the account that is selected now. */
+  /** The key of the selected account. */
   historyAccountKey(): string;
-  /** Empty while no list names the device. */
+  /** Empty if no list contains the device. */
   nameOf(senderId: string): string;
 }
 
 export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Surroundings): IncomingTransfer {
   const store = createStore(NOTHING_RECEIVED);
-  /** Another account may be selected by the time that the file is there. */
-  let askedAccountKey = '';
+  /** The account that has accepted the file. Another one may be selected when the file arrives. */
+  let receivingAccountKey = '';
 
   function tell(event: ReceivingEvent) {
     const { state, effects } = reduceReceiving(store.getState(), event);
@@ -39,7 +39,7 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
   function carryOut(effect: ReceivingEffect) {
     switch (effect.type) {
       case 'answer':
-        askedAccountKey = historyAccountKey();
+        receivingAccountKey = historyAccountKey();
         return globalThis.desktopBridge?.send?.('qkd-prompt-response', effect.answer);
       case 'notCancelled':
         return toastStore.show(t('files.notice.failed'), { tone: 'error' });
@@ -52,7 +52,7 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
       }
       case 'record': {
         const peers = effect.record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
-        return void addTransferRecord(askedAccountKey || historyAccountKey(), {
+        return void addTransferRecord(receivingAccountKey || historyAccountKey(), {
           ...effect.record,
           peers,
           at: clock.now(),

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 
-/** For names within a text: written from right to left, they would otherwise mix with the words around them. */
+/** Isolates a name that is inserted into a right-to-left text, so that it does not change the order of the words. */
 export function useIsolation(): (text: string) => string {
   const { i18n } = useTranslation();
   const isRightToLeft = i18n.dir() === 'rtl';

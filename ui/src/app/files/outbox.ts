@@ -1,4 +1,4 @@
-/** The user's side of sending: what is chosen, who gets it, and the way out. */
+/** The form of the files page: the selected file, its recipients, and sending it. */
 import { t } from 'i18next';
 import type { Clock } from '../clock.ts';
 import { type ToastTone, toastStore } from '../kit/toast.ts';
@@ -32,19 +32,19 @@ export interface DriveUploadSnapshot {
   isDone: boolean;
 }
 
-/** What the user is about to send, and what became of the last one. */
+/** The content of the form, and the state of the last upload. */
 export interface ComposeState extends Selection {
   sendMode: SendMode;
   selectedFile: File | null;
-  /** A file is being handed over. */
+  /** The file is being passed to the backend. */
   uploading: boolean;
   uploadStatus: string;
-  /** Under way, or just done. */
+  /** The current upload, or the last one until it is dismissed. */
   driveUpload: DriveUploadSnapshot | null;
   companyDrivePending: boolean;
 }
 
-/** What the files page can do. */
+/** The actions of the files page. */
 export interface FilesActions {
   setSendMode(mode: SendMode): void;
   setSelectedFile(file: File | null): void;
@@ -62,10 +62,10 @@ interface Outbox {
   compose: Readable<ComposeState>;
   actions: FilesActions;
   showStatus(text: string, tone?: ToastTone): void;
-  /** The user has come to the page. */
-  arrive(): void;
-  /** Lets go of those who are not listed any more. */
-  dropThoseWhoLeft(): void;
+  /** Clears the form and everything that has ended, but not the running transfers. */
+  onPageOpened(): void;
+  /** Deselects recipients who are no longer listed. */
+  deselectUnlisted(): void;
 }
 
 interface Surroundings {
@@ -89,7 +89,7 @@ const EMPTY: ComposeState = {
   companyDrivePending: false,
 };
 
-/** The file would not fit on the company drive. */
+/** Whether the company drive has not enough space for the file. */
 export const isTooLarge = ({ sendMode, selectedFile }: ComposeState, { driveDetails }: RecipientsState): boolean =>
   sendMode === 'drive' && (selectedFile?.size ?? 0) > (driveDetails?.availableBytes ?? Number.POSITIVE_INFINITY);
 
@@ -103,7 +103,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   const { clock, startup, shownPage, network, recipients, isConnected, direct, historyAccountKey } = surroundings;
   const compose = createStore(EMPTY);
   const change = (changes: Partial<ComposeState>) => compose.setState({ ...compose.getState(), ...changes });
-  /** What becomes of a file while its page is closed would otherwise pass without a word. */
+  /** Also shows a toast if the page is closed. */
   const showStatus = (uploadStatus: string, tone: ToastTone = 'info') => {
     change({ uploadStatus });
     if (shownPage.getState() !== 'files') toastStore.show(uploadStatus, { tone });
@@ -117,8 +117,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     if (sendMode !== compose.getState().sendMode) change({ ...NOBODY, sendMode });
   }
 
-  /** Whoever comes to the page begins anew, but finds what is still under way. */
-  function arrive() {
+  function onPageOpened() {
     const { driveUpload } = compose.getState();
     direct.tell({ type: 'dismissed' });
     change({
@@ -130,7 +129,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     });
   }
 
-  function dropThoseWhoLeft() {
+  function deselectUnlisted() {
     const state = compose.getState();
     const { directUsers, driveUsers, groups } = recipients.getState();
     const names = new Set(driveUsers.map(({ name }) => name));
@@ -148,7 +147,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     if (!file || !isConnected.getState() || !canSubmit(state, recipients.getState())) return;
     change({ uploading: true });
     const isSent = await (sendMode === 'drive' ? upload(file, state) : offer(file, state));
-    // The user may have chosen another one meanwhile.
+    // The user may have selected another file in the meantime.
     const isChosen = compose.getState().selectedFile === file;
     change({ uploading: false, ...(isSent && isChosen && { ...NOBODY, selectedFile: null }) });
     if (isSent) void recipients.refresh();
@@ -226,8 +225,8 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   return {
     compose,
     showStatus,
-    arrive,
-    dropThoseWhoLeft,
+    onPageOpened,
+    deselectUnlisted,
     actions: {
       setSendMode,
       setSelectedFile: (selectedFile) => change({ selectedFile, uploadStatus: '' }),

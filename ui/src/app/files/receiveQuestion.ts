@@ -4,13 +4,13 @@ import { repairedUtf8 } from '../vpn/profileText.ts';
 
 /** A colleague's file that waits for the user's consent. */
 export interface QkdReceiveRequest extends TransferQuestion {
-  /** Empty while no list names the sender. */
+  /** Empty until a list with the sender's name has arrived. */
   senderName: string;
-  /** The question as it was asked: the answer and its withdrawal go by it. */
+  /** The original text of the question, which identifies it in the answer and in a withdrawal. */
   promptText: string;
 }
 
-/** A question in words that are not known has its parts between commas, or asks about nothing in particular. */
+/** A question in an unknown format is split at its commas. If there are too few parts, all fields are empty. */
 export function parseQkdReceiveMessage(text: string): TransferQuestion {
   const [sender = '', file = '', ...size] = text.split(',');
   const known = parseTransferQuestion(text);
@@ -19,7 +19,7 @@ export function parseQkdReceiveMessage(text: string): TransferQuestion {
 
 const NAME_LENGTH = 20;
 
-/** A long name without its middle; its beginning, its end and its kind tell it from others. */
+/** Removes the middle of a long name. The start, the end and the extension remain. */
 export function shortenFileName(path: string): string {
   const name = fileNameOfPath(path);
   const dot = name.lastIndexOf('.');
@@ -29,5 +29,5 @@ export function shortenFileName(path: string): string {
   return `${stem.slice(0, NAME_LENGTH - 3)}...${stem.slice(-3)}${hasExtension ? name.slice(dot) : ''}`;
 }
 
-/** A path as the backend may spell it. */
+/** Corrects wrongly encoded characters and double backslashes in a path from the backend. */
 export const repairPathText = (path: string): string => repairedUtf8(path.trim().replaceAll('\\\\', '\\'));

@@ -1,4 +1,4 @@
-/** A colleague's file on its way to this computer: what happens to it, and what follows from that. */
+/** The steps of receiving a file from a colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
 import { normalizeTransferId, type QkdPromptResponse } from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../tools/fileNameOfPath.ts';
@@ -17,13 +17,13 @@ export interface ActiveReceive extends QkdReceiveRequest {
 export interface ReceivingState {
   question: QkdReceiveRequest | null;
   transfer: ActiveReceive | null;
-  /** Of a file that has arrived, until the user has seen it. */
+  /** The path of a received file, until the user has closed the message about it. */
   savedPath: string;
-  /** Why a question went away by itself, until the user has seen it. */
+  /** Why a question was withdrawn, until the user has closed the message about it. */
   aborted: string;
-  /** A file did not arrive, and the user has not seen it yet. */
+  /** A file could not be received, and the user has not closed the message about it yet. */
   failed: boolean;
-  /** The transfer that the history had last. */
+  /** Identifies the transfer that was last added to the history. */
   lastRecordKey: string;
 }
 
@@ -39,18 +39,18 @@ export const NOTHING_RECEIVED: ReceivingState = {
 export type ReceivingEvent =
   | { type: 'asked'; prompt: string }
   | { type: 'senderNamed'; senderName: string }
-  /** Without its text, whichever question stands is meant. */
+  /** Without a text, the current question is withdrawn. */
   | { type: 'withdrawn'; prompt?: string }
   | { type: 'answered'; accept: boolean; folder: string; at: number }
   | { type: 'line'; line: string; prompt?: string }
   | { type: 'progress'; progress: TransferProgress }
   | { type: 'cancel' }
   | { type: 'cancelAnswered'; acceptedAt: number; ok: boolean }
-  /** The tunnel or the backend is gone, and the file with it. */
+  /** The connection or the backend has ended, and the transfer with it. */
   | { type: 'connectionLost' }
   | { type: 'dismissed'; what: 'savedPath' | 'aborted' | 'failed' | 'transfer' };
 
-/** What the history gets; the time and whose it is are added there. */
+/** A record for the history, without its time. */
 type ReceiveRecord = Omit<NewTransferRecord, 'at'>;
 
 export type ReceivingEffect =
@@ -64,7 +64,7 @@ interface ReceivingStep {
   effects: ReceivingEffect[];
 }
 
-/** Until it has arrived or come to its end otherwise. */
+/** Whether a transfer is still running. */
 export const isReceiving = ({ transfer }: ReceivingState): boolean =>
   transfer !== null && transfer.phase !== 'cancelled';
 
@@ -112,7 +112,7 @@ export function reduceReceiving(state: ReceivingState, event: ReceivingEvent): R
     case 'cancelAnswered':
       if (transfer?.phase !== 'cancelling' || transfer.acceptedAt !== event.acceptedAt) return become({});
       if (event.ok) return cancelled(state, t('files.failure.youCancelled'));
-      // The file goes on arriving.
+      // The transfer continues.
       return { ...changeTransfer(state, { phase: 'receiving' }), effects: [{ type: 'notCancelled' }] };
     case 'connectionLost':
       if (transfer?.phase === 'cancelling') return cancelled(state, t('files.failure.youCancelled'));
@@ -162,7 +162,7 @@ function cancelled(state: ReceivingState, detail: string): ReceivingStep {
   return recorded(next, state.transfer, 'cancelled', detail);
 }
 
-/** Each transfer has one record: its first end counts, whatever is said later. */
+/** Adds a transfer to the history when it ends. Later messages about the same transfer do not add another record. */
 function recorded(
   state: ReceivingState,
   transfer: ActiveReceive | null,
@@ -185,7 +185,7 @@ function recorded(
   return { state: { ...state, lastRecordKey }, effects: [{ type: 'record', record }] };
 }
 
-/** Null for a size that is unknown or stands in other words. */
+/** Null if the size is unknown or not a number. */
 function bytesOf(size: string): number | null {
   const bytes = Number(size.replaceAll(',', '') || Number.NaN);
   return Number.isFinite(bytes) ? bytes : null;

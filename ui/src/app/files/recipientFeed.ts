@@ -1,4 +1,4 @@
-/** Who can get a file, and how much room the company drive has: asked for again and again while somebody may look. */
+/** Loads the possible recipients and the free space of the company drive, again and again while the page is open. */
 import { t } from 'i18next';
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
@@ -16,20 +16,20 @@ import {
 } from './recipients.ts';
 import { type DriveDetails, fetchDriveDetails, fetchVpnActiveUsers } from './transferRequests.ts';
 
-export const POLL_MS = 5000;
-const LONGEST_POLL_MS = 30_000;
+const POLL_MS = 5000;
+const MAX_POLL_MS = 30_000;
 const ANSWER_MS = 8000;
-/** On other pages, only until everything is known once, and not for ever. */
+/** While another page is open, the feed stops after this many attempts, or as soon as everything is loaded. */
 const CYCLES_ELSEWHERE = 12;
 
 export interface RecipientsState {
   driveDetails: DriveDetails | null;
-  /** Everybody at the gateway, this device among them. */
+  /** All users who are connected to the gateway, including this device. */
   activeUsers: readonly DriveRecipient[];
   driveUsers: readonly DriveRecipient[];
   groups: readonly RecipientGroup[];
   directUsers: readonly DirectRecipient[];
-  /** For the first time since the connection came up. */
+  /** Only true until the first answer after connecting. */
   loadingRecipients: boolean;
   recipientsError: string;
 }
@@ -46,16 +46,16 @@ const NOBODY_LISTED: RecipientsState = {
 
 interface FeedInputs {
   networkConnected: boolean;
-  /** The connection has settled, and there is somebody to ask for. */
+  /** The connection is ready, and an account is selected. */
   available: boolean;
   onFilesPage: boolean;
   ownId: string;
 }
 
 export interface RecipientFeed extends Readable<RecipientsState> {
-  /** Follows what it depends on; call it again when that has changed. */
+  /** Has to be called whenever one of the inputs has changed. */
   update(inputs: FeedInputs): void;
-  /** The live roster, as it was pushed. */
+  /** Takes the list of devices that the backend has pushed. */
   receiveRoster(users: unknown): void;
   refresh(): Promise<void>;
 }
@@ -67,7 +67,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
   let inputs: FeedInputs = { networkConnected: false, available: false, onFilesPage: false, ownId: '' };
   let live: DirectRecipient[] = [];
   let rosterText = '';
-  /** What an answer of an earlier session brings is out of date. */
+  /** Answers to requests from an earlier session are outdated. */
   let session = 0;
   let usersKnown = false;
   let driveKnown = false;
@@ -85,7 +85,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     change({ activeUsers, driveUsers, groups: groupDriveUsers(driveUsers), directUsers });
   }
 
-  /** The roster stays: it is pushed once, and may have come before the rest could be asked for. */
+  /** Keeps the roster. It is only pushed once, possibly before the other lists can be requested. */
   function startOver() {
     session += 1;
     usersKnown = false;
@@ -106,7 +106,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     (users) => {
       usersKnown = true;
       lastLoadFailed = false;
-      // Most answers bring nothing new, and nothing has to be drawn for them.
+      // Most answers contain nothing new, and need no re-rendering.
       if (!isSame(users, store.getState().activeUsers)) list(users);
       change({ loadingRecipients: false, recipientsError: '' });
     },
@@ -125,7 +125,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     (error) => log('/get_drive_details error', { error: errorText(error) }, 'warn'),
   );
 
-  /** Of several loads under way, only the last one counts, and none that began in an earlier session. */
+  /** Ignores an answer if a later request or a new session has started in the meantime. */
   function newestOnly<T>(load: () => Promise<T>, adopt: (answer: T) => void, fail: (error: unknown) => void) {
     let last = 0;
     return async () => {
@@ -154,7 +154,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     for (let cycle = 0; inputs.available && isNeeded(cycle); cycle += 1) {
       await refresh();
       if (number !== loop) return;
-      gap = lastLoadFailed ? Math.min(2 * gap, LONGEST_POLL_MS) : POLL_MS;
+      gap = lastLoadFailed ? Math.min(2 * gap, MAX_POLL_MS) : POLL_MS;
       await delay(gap, clock);
       if (number !== loop) return;
     }

@@ -1,4 +1,4 @@
-/** The list of recipients as the page shows it: filtered, and in sections. */
+/** Sorts, searches and groups the recipients for the page. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import { foldText } from '../kit/search.ts';
 import { compareRecipientNames, type DirectRecipient, type DriveRecipient, type RecipientGroup } from './recipients.ts';
@@ -6,9 +6,9 @@ import { recentTransferPeers, type TransferRecord } from './transferHistory.ts';
 
 export type RecipientFilter = 'all' | 'online' | 'selected' | 'recent' | 'groups';
 
-/** A row. Where it belongs and what can be searched of it stand ready: a list of thousands answers every letter. */
+/** A row. Its section and its searchable text are prepared, so that the search is fast even with thousands of rows. */
 export interface RecipientItem {
-  /** As it is in the selection. */
+  /** Identifies the row in the selection. */
   key: string;
   name: string;
   letter: string;
@@ -45,7 +45,7 @@ export const driveItems = (users: readonly DriveRecipient[]): RecipientItem[] =>
 export const groupItems = (groups: readonly RecipientGroup[]): RecipientItem[] =>
   byName(groups.map((group) => itemOf(group.name, group.name, [group.name], { group })));
 
-/** The keys of those whom the user last sent something, the latest first; only who is listed now. */
+/** The keys of the listed recipients to whom the user last sent a file, the latest first. */
 export function recentRecipients(records: readonly TransferRecord[], mode: 'drive' | 'direct', items: RecipientItem[]) {
   const peers = recentTransferPeers(records, mode === 'drive' ? 'drive' : 'sent');
   const found = peers.flatMap((peer) => {
@@ -63,7 +63,7 @@ export function searchRecipients(items: readonly RecipientItem[], query: string)
   return items.filter(({ searched }) => searched.includes(wanted));
 }
 
-/** Items come sorted by name. Recent ones, in their own order, go first. */
+/** The items have to be sorted by name. Recent ones are in a first section, in their own order. */
 export function groupRecipientSections(
   items: readonly RecipientItem[],
   recent: ReadonlySet<string>,
@@ -90,7 +90,7 @@ function recipientSectionLetter(name: string): string {
   return /^[A-Z]$/.test(letter) ? letter : '#';
 }
 
-/** Of the first two words: AM for Ana María (PC2). */
+/** The initials of the first two words, for example "AM" for "Ana María (PC2)". */
 export function recipientInitials(name: string): string {
   const words = name.split(/[\s()]+/).filter(Boolean);
   const initials = words.slice(0, 2).map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0] ?? '');

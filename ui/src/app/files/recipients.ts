@@ -1,10 +1,10 @@
-/** The people who can get a file: how the backend lists them, and how they are told apart. */
+/** Reads the backend's lists of users who can receive files, and finds a name for each of them. */
 import { normalizeTransferId, parsePipePayload } from '../../../../contract/index.ts';
 import { isTrue, plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
 import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
-/** One whose files lie on the company drive, as the gateway lists it. Names are unique. */
+/** A user who can receive files on the company drive, from the gateway's list. The names are unique. */
 export interface DriveRecipient {
   name: string;
   commonname: string;
@@ -12,16 +12,16 @@ export interface DriveRecipient {
   ip: string;
 }
 
-/** One who can get a file directly, as the transfer listener lists it. */
+/** A user who can receive files directly, from the list of the transfer listener. */
 export interface DirectRecipient {
-  /** Unique: people of the same name are numbered. */
+  /** Unique, because equal names are numbered. */
   name: string;
-  /** What the listener itself calls it; empty when that is only a device. */
+  /** The name in the listener's list; empty if that only contains the device. */
   displayName: string;
   commonname: string;
   email: string;
   localIp: string;
-  /** Of another company. */
+  /** The user belongs to another company. */
   external: boolean;
   isDirectOnline: boolean;
 }
@@ -31,7 +31,7 @@ export interface RecipientGroup {
   count: number;
 }
 
-/** Names that differ only in letter case or accents are the same; numbers in them count as such. */
+/** Ignores letter case and accents, and sorts numbers by their value. */
 export const compareRecipientNames = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true }).compare;
 
 const NO_ID = ['unknown', 'none', 'null', 'undefined'];
@@ -42,7 +42,7 @@ function recipientCommonname(entry: Record<string, unknown>): string {
   return ids.find((id) => id && !NO_ID.includes(id.toLowerCase())) ?? '';
 }
 
-/** Some names arrive as they stand in a web address. */
+/** Some names are encoded like in a web address. */
 export function decodeNameText(value: unknown): string {
   const text = plainText(value);
   try {
@@ -54,7 +54,7 @@ export function decodeNameText(value: unknown): string {
 
 const firstName = (values: unknown[]): string => values.map(decodeNameText).find(Boolean) ?? '';
 
-/** Everybody at the gateway, this device among them. */
+/** All users who are connected to the gateway, including this device. */
 export function parseActiveUsersReply(reply: unknown): DriveRecipient[] {
   return Object.entries(asRecord(reply) ?? {}).flatMap(([key, value]) => {
     const entry = asRecord(value) ?? {};
@@ -64,14 +64,14 @@ export function parseActiveUsersReply(reply: unknown): DriveRecipient[] {
   });
 }
 
-/** The listener's roster: a list, a record by names, or the text of either, perhaps with a word before it. */
+/** The listener's roster is a list, or a record with names as keys. It may also be a text, possibly with a prefix. */
 export function parseLiveQkdUsers(users: unknown): DirectRecipient[] {
   const roster = typeof users === 'string' ? parsePipePayload(users.replace(/^[^[{]*/, '')) : users;
   const list = asRecord(roster)?.users ?? roster;
   const entries = Array.isArray(list)
     ? list.map((entry) => ['', entry] as const)
     : Object.entries(asRecord(list) ?? {});
-  // A device that is listed twice is as it was listed last.
+  // If a device is listed twice, the last entry counts.
   const byId = new Map<string, DirectRecipient>();
   for (const [key, value] of entries) {
     const entry = asRecord(value) ?? {};
@@ -91,7 +91,7 @@ export function parseLiveQkdUsers(users: unknown): DirectRecipient[] {
   return [...byId.values()];
 }
 
-/** Everybody but this device, by the best name that is known. */
+/** All users except for this device. If the listener has no name for a user, the gateway's name is used. */
 export function listDirectRecipients(
   live: readonly DirectRecipient[],
   activeUsers: readonly DriveRecipient[],
@@ -127,7 +127,7 @@ export function groupDriveUsers(users: readonly DriveRecipient[]): RecipientGrou
   return [...counts].map(([name, count]) => ({ name, count }));
 }
 
-/** The name of whoever a device or a name belongs to; empty when nobody is listed under it. */
+/** Finds the user's name by a device or a name; empty if neither list contains it. */
 export function lookupRecipientName(
   identifier: string,
   directUsers: readonly DirectRecipient[],
@@ -140,6 +140,6 @@ export function lookupRecipientName(
   return direct?.displayName || activeUsers.find((user) => is(user.commonname, user.name))?.name || '';
 }
 
-/** This device, as colleagues see it. */
+/** The common name of this device, by which colleagues' devices know it. */
 export const selfCommonname = ({ selectedProfile, selectedIdentity }: BootstrapSelection): string =>
   plainText(selectedProfile?.commonname) || plainText(selectedIdentity?.commonname);

@@ -35,11 +35,11 @@ test.each([
   [{ current: 5, total: 0 }, null],
   [{ total: 10 }, null],
   [null, null],
-])('the progress of %j', (record, progress) => {
+])('the progress in %j', (record, progress) => {
   expect(readTransferProgress(record)).toEqual(progress);
 });
 
-test('progress is told in words', () => {
+test('the progress is shown as a text', () => {
   const MB = 1024 ** 2;
   const half = { current: 5 * MB, total: 10 * MB, speed: 1536, eta: 65 };
   const textOf = (progress: typeof half) => formatTransferProgress(progress, t, (text) => text);
@@ -66,7 +66,7 @@ test.each([
   expect([classifyQkdSenderStatus(line), classifyTransferFailure(line)]).toEqual([news, failure]);
 });
 
-test('the roster is read however the backend writes it', () => {
+test('the roster is read in all formats of the backend', () => {
   const named = (users: unknown) => parseLiveQkdUsers(users).map(({ name, isDirectOnline }) => [name, isDirectOnline]);
   expect(named(`USER_LIST:[{'commonname': 'a-b', 'username': "Ann O'Hara", 'connected': 'True'}]`)).toEqual([
     ["Ann O'Hara", true],
@@ -87,7 +87,7 @@ const drive = (name: string, group = '', commonname = `id-${name}`): DriveRecipi
   ip: '',
 });
 
-test('direct recipients have the best name that is known, and a number when it is not the only one', () => {
+test("direct recipients without a name get the gateway's name, and equal names are numbered", () => {
   const live = parseLiveQkdUsers([
     { commonname: 'me', username: 'Me', connected: true },
     { commonname: 'x-1', username: 'Sam', connected: false },
@@ -101,12 +101,12 @@ test('direct recipients have the best name that is known, and a number when it i
   expect(lookupRecipientName(' - ', listed, [])).toBe('');
 });
 
-test('active users without a device cannot be sent anything', () => {
+test('active users without a device are not listed', () => {
   const reply = { 'Ana+Ruiz': { commonname: 'a', group: ' Sales ' }, Ben: { commonname: 'unknown' }, Eve: null };
   expect(parseActiveUsersReply(reply)).toEqual([{ name: 'Ana Ruiz', commonname: 'a', group: 'Sales', ip: '' }]);
 });
 
-test('a group is chosen with the last of its people, and let go with the first', () => {
+test('a group is selected exactly while all of its users are', () => {
   const users = [drive('a', 'G'), drive('b', 'G'), drive('c')];
   const two = selectUsers(NOBODY, users, ['a', 'c'], true);
   expect([...two.selectedGroups]).toEqual([]);
@@ -116,7 +116,7 @@ test('a group is chosen with the last of its people, and let go with the first',
   expect([...toggleGroup(three, users, 'G').selectedUsers]).toEqual(['c']);
 });
 
-test('the list is in sections by letter, with recent people before them', () => {
+test('the list has sections by letter, after one with recent recipients', () => {
   const items = driveItems(['émile', 'Zoë', '9lives', 'Ömer', 'Ema'].map((name) => drive(name)));
   const sections = (recent: string[] = []) =>
     groupRecipientSections(items, new Set(recent), 'Recent').map(({ title, items: rows }) => [
@@ -135,7 +135,7 @@ test('the list is in sections by letter, with recent people before them', () => 
   expect(['Ana María (PC2)', '(7)', '--'].map(recipientInitials)).toEqual(['AM', '7', '#']);
 });
 
-test('a question in other words shows what can be told of it', () => {
+test('a question in an unknown format is read as far as possible', () => {
   expect(parseQkdReceiveMessage('LNX-1, File: a.pdf, 1,024')).toEqual({
     senderId: 'LNX-1',
     fileName: 'a.pdf',
@@ -144,7 +144,7 @@ test('a question in other words shows what can be told of it', () => {
   expect(parseQkdReceiveMessage('LNX-1, a.pdf')).toEqual({ senderId: '', fileName: '', size: '' });
 });
 
-test('long names and garbled paths are made readable', () => {
+test('long names are shortened, and wrongly encoded paths are corrected', () => {
   expect(shortenFileName('/tmp/A very long name of forty characters.pdf')).toBe('A very long name ...ers.pdf');
   expect(['short.pdf', '.profile-of-somebody-else'].map(shortenFileName)).toEqual([
     'short.pdf',
@@ -153,7 +153,7 @@ test('long names and garbled paths are made readable', () => {
   expect(['/home/JosÃ©/a', '/home/São/東京'].map(repairPathText)).toEqual(['/home/José/a', '/home/São/東京']);
 });
 
-test('the history names days and people', () => {
+test('the texts for days and people in the history', () => {
   const day = (date: number) => new Date(2026, 2, date, 12).getTime();
   const titles = [30, 29, 28].map((date) => historyDayTitle(day(date), t, 'en', new Date(2026, 2, 30)));
   expect(titles).toEqual(['Today', 'Yesterday', 'Sat, Mar 28']);

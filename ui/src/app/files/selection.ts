@@ -1,9 +1,9 @@
-/** Who is chosen to get the file. A group is chosen with everybody in it. */
+/** The selected recipients of a file. Selecting a group also selects all users in it. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import type { DirectRecipient, DriveRecipient, RecipientGroup } from './recipients.ts';
 
 export interface Selection {
-  /** Names for the drive; for a direct transfer the normalised id of one device. */
+  /** Names for the company drive, or the normalised id of one device for a direct transfer. */
   selectedUsers: ReadonlySet<string>;
   selectedGroups: ReadonlySet<string>;
 }
@@ -19,7 +19,7 @@ const withNames = (set: ReadonlySet<string>, names: Iterable<string>, selected: 
 const namesIn = (users: readonly DriveRecipient[], group: string): string[] =>
   users.filter((user) => user.group === group).map(({ name }) => name);
 
-/** Chooses users or lets them go; their groups follow. */
+/** Selects or deselects users. A group is selected while all users in it are. */
 export function selectUsers(
   { selectedUsers, selectedGroups }: Selection,
   users: readonly DriveRecipient[],
@@ -46,7 +46,7 @@ export function toggleGroup(selection: Selection, users: readonly DriveRecipient
   };
 }
 
-/** The one colleague who gets the file directly; choosing the same one again lets go. Offline, nobody can be chosen. */
+/** Selects the recipient of a direct transfer, who has to be online. Selecting the same one again deselects it. */
 export function selectDirect(selection: Selection, users: readonly DirectRecipient[], commonname: string): Selection {
   const id = normalizeTransferId(commonname);
   if (selection.selectedUsers.has(id)) return NOBODY;
@@ -56,7 +56,7 @@ export function selectDirect(selection: Selection, users: readonly DirectRecipie
 export const findDirect = (users: readonly DirectRecipient[], id: string): DirectRecipient | undefined =>
   users.find(({ commonname }) => normalizeTransferId(commonname) === id);
 
-/** Without those who are not listed any more. The same selection when nobody has gone. */
+/** Removes recipients who are no longer listed. Returns the same object if there are none. */
 export function stillListed(
   selection: Selection,
   isUserListed: (key: string) => boolean,

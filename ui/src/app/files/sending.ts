@@ -1,6 +1,7 @@
-/** A file on its way to one colleague: what happens to it, and what follows from that. */
+/** The steps of sending a file to one colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
 import type { ToastTone } from '../kit/toast.ts';
+import { joinSentences } from '../typography.ts';
 import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
 import { progressAtStart, type TransferProgress } from './transferProgress.ts';
@@ -8,32 +9,32 @@ import { progressAtStart, type TransferProgress } from './transferProgress.ts';
 type DirectTransferPhase =
   'idle' | 'waiting_response' | 'sending' | 'cancelling' | 'success' | 'refused' | 'cancelled' | 'error';
 
-/** What goes to whom. */
+/** A file and its recipient. */
 export interface DirectOffer {
   recipientCommonname: string;
   recipientName: string;
   fileName: string;
   fileSize: number;
-  /** Whose history it belongs to. */
+  /** The account whose history gets the transfer. */
   accountKey: string;
 }
 
 export interface DirectTransferState {
   phase: DirectTransferPhase;
-  /** The last one; null until there was one. */
+  /** The current or last offer; null if there was none. */
   offer: DirectOffer | null;
-  /** Tells it from the one before. */
+  /** Distinguishes the transfer from earlier ones. */
   startedAt: number;
   progress: TransferProgress | null;
-  /** Why it ended, for the phases that a transfer ends in. */
+  /** Why the transfer did not succeed. */
   message: string;
   detail: string;
-  /** What stands in the history. A file that the backend never took is not its business. */
-  recorded: TransferOutcome | 'nothing' | 'never';
-  /** It came to an end without a reason that could be told. */
+  /** The outcome in the history. `never` means that there is no offer that could be recorded. */
+  recorded: TransferOutcome | 'pending' | 'never';
+  /** The transfer failed for an unknown reason. */
   failed: boolean;
-  /** What was said while the backend still owed its answer to the offer; null at any other time. */
-  early: string[] | null;
+  /** Messages that have arrived before the backend's answer to the offer; null if no answer is expected. */
+  earlyLines: string[] | null;
 }
 
 export const NO_DIRECT_TRANSFER: DirectTransferState = {
@@ -45,32 +46,32 @@ export const NO_DIRECT_TRANSFER: DirectTransferState = {
   detail: '',
   recorded: 'never',
   failed: false,
-  early: null,
+  earlyLines: null,
 };
 
 export type SendingEvent =
   | { type: 'offering' }
   | { type: 'offered'; offer: DirectOffer; at: number }
-  /** Without the backend's own words there is nothing to show for it. */
+  /** Without a reason from the backend, the form only shows a general error. */
   | { type: 'notOffered'; offer?: DirectOffer; reason?: string }
   | { type: 'line'; line: string }
   | { type: 'progress'; progress: TransferProgress }
   | { type: 'cancel' }
   | { type: 'cancelAnswered'; startedAt: number; ok: boolean; before: DirectTransferPhase }
   | { type: 'disconnected' }
-  /** The backend ended, and its workers with it. */
+  /** The backend has ended, and the transfer with it. */
   | { type: 'backendGone' }
   | { type: 'dismissed' }
   | { type: 'failureDismissed' };
 
 export type SendingEffect =
-  /** Tells the user below the file that is composed next. */
+  /** Shows a text below the form for the next file. */
   | { type: 'status'; text: string; tone?: ToastTone }
-  /** Withdraws what is not accepted yet, or stops what is under way. */
+  /** Withdraws an offer that is not accepted yet, or stops a running transfer. */
   | { type: 'cancel'; startedAt: number; before: DirectTransferPhase }
   | { type: 'notCancelled' }
   | { type: 'record'; offer: DirectOffer; outcome: TransferOutcome; detail: string }
-  /** The last record told of a failure, and the file arrived after all. */
+  /** Corrects the record of a failure, because the file has arrived after all. */
   | { type: 'recordSuccess'; offer: DirectOffer };
 
 interface SendingStep {
@@ -88,7 +89,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
   });
   switch (event.type) {
     case 'offering':
-      return become({ early: [] });
+      return become({ earlyLines: [] });
     case 'offered': {
       const { offer, at } = event;
       const begun: DirectTransferState = {
@@ -97,10 +98,10 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
         offer,
         startedAt: at,
         progress: progressAtStart(offer.fileSize),
-        recorded: 'nothing',
+        recorded: 'pending',
       };
-      // The colleague may be faster than the backend's answer.
-      return (state.early ?? []).reduce(
+      // The colleague may have answered before the backend did.
+      return (state.earlyLines ?? []).reduce(
         (step, line) => {
           const next = readLine(step.state, line);
           return { state: next.state, effects: [...step.effects, ...next.effects] };
@@ -111,7 +112,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
     case 'notOffered': {
       const { offer = null, reason: message = '' } = event;
       if (!offer || !message)
-        return become({ early: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
+        return become({ earlyLines: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
       const detail = t('files.failure.notStarted');
       return become(
         { ...NO_DIRECT_TRANSFER, phase: 'error', offer, message, detail },
@@ -119,7 +120,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
       );
     }
     case 'line':
-      return state.early ? become({ early: [...state.early, event.line] }) : readLine(state, event.line);
+      return state.earlyLines ? become({ earlyLines: [...state.earlyLines, event.line] }) : readLine(state, event.line);
     case 'progress':
       return isUnderWay(state) ? become({ progress: event.progress }) : { state, effects: [] };
     case 'cancel': {
@@ -128,7 +129,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
       return become({ phase: 'cancelling', failed: false }, { type: 'cancel', startedAt, before });
     }
     case 'cancelAnswered': {
-      // Meanwhile it may have come to its end, and another one have begun.
+      // The transfer may have ended in the meantime, and another one may have started.
       if (event.startedAt !== state.startedAt || !isUnderWay(state)) return { state, effects: [] };
       if (event.ok) return cancelled(state);
       return become({ phase: state.phase === 'cancelling' ? event.before : state.phase }, { type: 'notCancelled' });
@@ -140,7 +141,9 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
       return isUnderWay(state) ? failed(state, 'connection_lost') : { state, effects: [] };
     case 'dismissed':
       return {
-        state: isUnderWay(state) ? state : { ...NO_DIRECT_TRANSFER, failed: state.failed, early: state.early },
+        state: isUnderWay(state)
+          ? state
+          : { ...NO_DIRECT_TRANSFER, failed: state.failed, earlyLines: state.earlyLines },
         effects: [],
       };
     case 'failureDismissed':
@@ -199,9 +202,9 @@ function end(
   const outcome = OUTCOMES[phase];
   const effects: SendingEffect[] = [{ type: 'status', text: status, tone: TONES[phase] }];
   let { offer, recorded } = state;
-  // The first end stands in the history; only a file that arrived after all corrects it.
-  if (offer && recorded === 'nothing') {
-    effects.push({ type: 'record', offer, outcome, detail: [message, detail].filter(Boolean).join(' ') });
+  // The history keeps the first outcome, unless the file arrives after all.
+  if (offer && recorded === 'pending') {
+    effects.push({ type: 'record', offer, outcome, detail: joinSentences(message, detail) });
     recorded = outcome;
   } else if (offer && phase === 'success' && recorded !== 'success') {
     effects.push({ type: 'recordSuccess', offer });

@@ -28,7 +28,7 @@ const stored = (value: unknown) => localStorage.setItem(TRANSFER_HISTORY_KEY, JS
 
 beforeEach(() => localStorage.clear());
 
-test('an account is known by its e-mail, company and device, in any letter case', () => {
+test('an account is identified by its e-mail address, company and device, in any letter case', () => {
   expect(transferAccountKey({ email: ' Ana@Acme.example\r', company_name: 'Acme Ltd', deviceId: 'LNX-1' })).toBe(
     'ana@acme.example|acme ltd|lnx-1',
   );
@@ -36,14 +36,14 @@ test('an account is known by its e-mail, company and device, in any letter case'
   expect(addTransferRecord('', record())).toBe('');
 });
 
-test.each([['[]'], ['7'], ['{broken'], [`{"${ANA}":"no list"}`]])('%s reads as no history, and is replaced', (text) => {
+test.each([['[]'], ['7'], ['{broken'], [`{"${ANA}":"no list"}`]])('%s is an empty history', (text) => {
   localStorage.setItem(TRANSFER_HISTORY_KEY, text);
   expect(readTransferHistory(ANA)).toEqual([]);
   addTransferRecord(ANA, record());
   expect(readTransferHistory(ANA)).toHaveLength(1);
 });
 
-test('what is stored is read with care', () => {
+test('invalid records in the storage are corrected or skipped', () => {
   const entry = { ...record(), id: 'a' };
   stored({
     [ANA]: [
@@ -64,11 +64,11 @@ test('what is stored is read with care', () => {
       { name: 'abc', id: 'abc' },
     ],
   });
-  // A size that nobody knew is no size of 0.
+  // An unknown size is not read as 0.
   expect(others.map(({ fileSize }) => fileSize)).toEqual([null, null]);
 });
 
-test('the newest 200 are kept, and each can be put right', () => {
+test('the newest 200 records are kept, and a record can be corrected', () => {
   for (let number = 0; number <= 200; number += 1) addTransferRecord(ANA, record({ fileName: `${number}.pdf` }));
   const list = readTransferHistory(ANA);
   expect([list.length, list[0]?.fileName, list.at(-1)?.fileName]).toEqual([200, '200.pdf', '1.pdf']);
@@ -79,14 +79,14 @@ test('the newest 200 are kept, and each can be put right', () => {
   expect(readTransferHistory(ANA)[0]).toMatchObject({ id, outcome: 'success', detail: '', fileName: 'plan.pdf' });
 });
 
-test('files for thousands leave room for other features', () => {
+test('files with thousands of recipients do not fill the storage', () => {
   const peers = Array.from({ length: 5000 }, (_, number) => ({ name: `Person ${number}`, id: `LNX-${number}` }));
   for (let at = 1; at <= 30; at += 1) addTransferRecord(ANA, record({ at, peers }));
   expect(readTransferHistory(ANA)[0]).toMatchObject({ at: 30, peers: { length: 5000 } });
   expect(localStorage.getItem(TRANSFER_HISTORY_KEY)?.length).toBeLessThan(1_000_000);
 });
 
-test('a view follows its account alone; a storage that refuses tells nobody', () => {
+test('a view only shows changes of its own account, and a failed write is not a change', () => {
   addTransferRecord('other', record());
   const { result } = renderHook(() => useTransferHistory(ANA));
   act(() => void addTransferRecord(ANA, record()));
@@ -110,7 +110,7 @@ test('a view follows its account alone; a storage that refuses tells nobody', ()
   expect(changed).toHaveBeenCalledOnce();
 });
 
-test('recent peers are those who got something, each of them once', () => {
+test('recent peers are the recipients of successful transfers, without duplicates', () => {
   const to = (id: string, changes: Partial<NewTransferRecord> = {}) =>
     addTransferRecord(ANA, record({ peers: [{ name: id, id }], ...changes }));
   to('C', { kind: 'drive' });

@@ -1,6 +1,6 @@
 /**
- * The file transfers that this computer took part in, by account. They lie in the page's storage alone, so they can be
- * read without a connection. Every call reads and writes the whole of it: there is no second copy to go out of date.
+ * The file transfers of this computer, by account. They are only in the page's storage, so they can be shown without a
+ * connection. Every function reads the storage again, so there is no copy in memory that could be outdated.
  */
 import { useMemo, useSyncExternalStore } from 'react';
 import type { AccountIdentity } from '../accounts/accounts.ts';
@@ -12,7 +12,7 @@ import { endAll } from '../store.ts';
 export const TRANSFER_HISTORY_KEY = 'vxr.files.history.v1';
 export const TRANSFER_HISTORY_CHANGED_EVENT = 'vxr-transfer-history-changed';
 export const MAX_TRANSFER_RECORDS = 200;
-/** Characters. A file can go to thousands of people, and all features share the page's storage. */
+/** In characters. A file can have thousands of recipients, and all features share the page's storage. */
 const LONGEST_HISTORY = 500_000;
 export const RECENT_TRANSFER_PEERS = 5;
 
@@ -32,20 +32,20 @@ export interface TransferRecord {
   kind: TransferKind;
   outcome: TransferOutcome;
   fileName: string;
-  /** Bytes; null when nobody knew. */
+  /** In bytes; null if it is unknown. */
   fileSize: number | null;
   peers: TransferPeer[];
   /** When the transfer ended. */
   at: number;
-  /** Why it did not succeed, in words for the user. */
+  /** Why the transfer did not succeed, as a text for the user. */
   detail: string;
-  /** Where a received file lies. */
+  /** Where a received file was saved. */
   savedPath: string;
 }
 
 export type NewTransferRecord = Omit<TransferRecord, 'id' | 'savedPath'> & { savedPath?: string };
 
-/** Empty for an account that nothing is known of: it has no history. */
+/** Empty for an account without an e-mail address and a device, which has no history. */
 export function transferAccountKey(account: AccountIdentity | null): string {
   const { email, companyName, company_name, deviceId, device_id } = account ?? {};
   const parts = [email, companyName ?? company_name, deviceId ?? device_id].map((part) =>
@@ -60,7 +60,7 @@ function normalizeTransferPeer(value: unknown): TransferPeer[] {
   return peer.name ? [peer] : [];
 }
 
-/** Null for what is no record; anything may stand in the storage. */
+/** Null if the value is not a valid record. The storage could contain anything. */
 export function normalizeTransferRecord(value: unknown): TransferRecord | null {
   const fields = asRecord(value) ?? {};
   const kind = KINDS.find((known) => known === plainText(fields.kind));
@@ -92,14 +92,14 @@ const listIn = (store: Record<string, unknown>, accountKey: string): unknown[] =
 function writeTransferStore(store: Record<string, unknown>): void {
   const text = JSON.stringify(store);
   localStore.write(TRANSFER_HISTORY_KEY, text);
-  // A full storage keeps what it had.
+  // If the storage is full, it keeps the old text.
   if (localStore.read(TRANSFER_HISTORY_KEY) === text) window.dispatchEvent(new Event(TRANSFER_HISTORY_CHANGED_EVENT));
 }
 
 export const readTransferHistory = (accountKey: string): TransferRecord[] =>
   accountKey ? listIn(readTransferStore(), accountKey).flatMap((entry) => normalizeTransferRecord(entry) ?? []) : [];
 
-/** Gives the id of the new record. */
+/** Returns the id of the new record. */
 export function addTransferRecord(accountKey: string, record: NewTransferRecord): string {
   const added = normalizeTransferRecord({ ...record, id: '' });
   if (!accountKey || !added) return '';
@@ -122,13 +122,13 @@ export function updateTransferRecord(accountKey: string, id: string, changes: Pa
   if (at >= 0 && changed) writeTransferStore({ ...store, [accountKey]: list.with(at, changed) });
 }
 
-/** Also for an account that is removed from this computer. */
+/** Also called when an account is removed from this computer. */
 export function clearTransferHistory(accountKey: string): void {
   const { [accountKey]: cleared, ...others } = readTransferStore();
   if (accountKey && cleared !== undefined) writeTransferStore(others);
 }
 
-/** Whom the user last reached in this way, the latest first. */
+/** The people in the last successful transfers of this kind, the latest first. */
 export function recentTransferPeers(
   records: readonly TransferRecord[],
   kind: TransferKind,
@@ -145,10 +145,10 @@ export function recentTransferPeers(
   return [...found.values()];
 }
 
-/** The account's history, live. */
+/** The account's history. Re-renders when it changes. */
 export function useTransferHistory(accountKey: string): TransferRecord[] {
   const stored = useSyncExternalStore(subscribeToHistory, readStoredText);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read anew when the stored text has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it has to be read again when the stored text has changed
   return useMemo(() => readTransferHistory(accountKey), [accountKey, stored]);
 }
 

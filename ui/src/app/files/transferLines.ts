@@ -1,8 +1,8 @@
-/** What the workers that carry a file say of it, line by line. */
+/** Interprets the messages of the backend's processes that transfer files. */
 
 export type TransferFailure = 'no_answer' | 'unreachable' | 'timeout' | 'connection_lost' | 'transfer_failed';
 
-/** Why a transfer failed, when the line says it. */
+/** The reason for a failure, if the line contains one. */
 export function classifyTransferFailure(line: string): TransferFailure | null {
   const text = line
     .trim()
@@ -13,10 +13,10 @@ export function classifyTransferFailure(line: string): TransferFailure | null {
   return /^error:transfer_failed(:|$)/.test(text) ? 'transfer_failed' : null;
 }
 
-type SenderNews = 'accepted' | 'completed' | 'refused' | 'cancelled' | 'error' | 'unknown';
+type SenderStatus = 'accepted' | 'completed' | 'refused' | 'cancelled' | 'error' | 'unknown';
 
-/** What a line begins with counts before what stands in it: that may be the name of a file. */
-const SENDER_NEWS: [SenderNews, RegExp][] = [
+/** Patterns for the start of a line come before others, because the rest of the line may be the name of a file. */
+const SENDER_STATUSES: [SenderStatus, RegExp][] = [
   ['error', /^transfer[ _]error$/],
   ['completed', /^finished sending |^true$/],
   ['accepted', /^sending:|transfer accepted|_decision:y/],
@@ -25,10 +25,10 @@ const SENDER_NEWS: [SenderNews, RegExp][] = [
   ['error', /^error:/],
 ];
 
-export function classifyQkdSenderStatus(line: string): SenderNews {
+export function classifyQkdSenderStatus(line: string): SenderStatus {
   const text = line.trim().toLowerCase();
   if (classifyTransferFailure(text)) return 'error';
-  return SENDER_NEWS.find(([, pattern]) => pattern.test(text))?.[0] ?? 'unknown';
+  return SENDER_STATUSES.find(([, pattern]) => pattern.test(text))?.[0] ?? 'unknown';
 }
 
 export const isErrorLine = (line: string): boolean => /^(transfer[ _]error$|error:)/i.test(line.trim());

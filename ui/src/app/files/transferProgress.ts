@@ -1,20 +1,20 @@
-/** How far a file has come, and how that is said. */
+/** The progress of a transfer, and how it is shown. */
 import type { TFunction } from 'i18next';
 import { formatBytes } from '../kit/bytes.ts';
 import { formatClockDuration } from '../kit/dates.ts';
 import { asRecord } from '../requests.ts';
 
 export interface TransferProgress {
-  /** Bytes. */
+  /** In bytes, like `total`. */
   current: number;
   total: number;
-  /** Bytes a second. */
+  /** In bytes per second. */
   speed: number | null;
-  /** Seconds. */
+  /** The remaining time in seconds. */
   eta: number | null;
 }
 
-/** Null when the record tells no progress. */
+/** Null if the record contains no valid progress. */
 export function readTransferProgress(record: unknown): TransferProgress | null {
   const fields = asRecord(record) ?? {};
   const current = Number(fields.current);
@@ -27,11 +27,11 @@ export function readTransferProgress(record: unknown): TransferProgress | null {
   return { current: Math.max(0, current), total, speed: measure(fields.speed), eta: measure(fields.eta) };
 }
 
-/** Null for a file without a known size. */
+/** Null if the size is unknown. */
 export const progressAtStart = (total: number): TransferProgress | null =>
   total > 0 ? { current: 0, total, speed: null, eta: null } : null;
 
-/** Whole percents; null when they are not known. */
+/** Null if the progress is unknown. */
 export const transferPercent = (progress: TransferProgress | null): number | null =>
   progress && Math.min(100, Math.round((progress.current / progress.total) * 100));
 
@@ -40,7 +40,7 @@ export const formatBytesPerSecond = (speed: number | null): string =>
 
 export const formatEtaClock = (eta: number): string => formatClockDuration(Math.round(eta));
 
-/** "5.0 MB of 10.0 MB · 1.2 MB/s · 0:04 left"; empty without progress. */
+/** For example "5.0 MB of 10.0 MB · 1.2 MB/s · 0:04 left"; empty if the progress is unknown. */
 export function formatTransferProgress(
   progress: TransferProgress | null,
   t: TFunction,

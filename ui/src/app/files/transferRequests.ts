@@ -5,7 +5,7 @@ import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } f
 import { readFileAsBase64 } from '../vpn/profileRequests.ts';
 import { parseActiveUsersReply } from './recipients.ts';
 
-/** Bytes; null for what the drive does not say. */
+/** In bytes; null if the drive does not report them. */
 export interface DriveDetails {
   allocatedBytes: number | null;
   usedBytes: number | null;
@@ -36,14 +36,14 @@ export async function openCompanyDrive(): Promise<void> {
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
-export interface DriveUpload {
+interface DriveUpload {
   senderUsername: string;
   senderIp: string;
   receivers: { name: string; ip: string }[];
   groups: string[];
 }
 
-/** Gives the drive's own word on it, if it has one. */
+/** Returns the drive's message about the upload, which may be empty. */
 export async function uploadFileToDrive(file: File, upload: DriveUpload): Promise<string> {
   const about = {
     field: 'file',
@@ -51,7 +51,7 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
     content_type: file.type || 'application/octet-stream',
   };
   const path = pathOf(file);
-  // Fails for a file that has changed since it was chosen: its size would be a wrong one.
+  // Fails if the file has changed since it was selected, because its size would be wrong.
   await file.slice(0, 1).arrayBuffer();
   const reply = await fetchEndpoint('POST /upload_file', {
     form: {
@@ -61,7 +61,7 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
       receiver_group: JSON.stringify(upload.groups),
       file_size: String(file.size),
     },
-    // What was dragged out of another program may lie on no disk.
+    // A file that was dragged from another program may not have a path.
     files: [path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) }],
   });
   const { message, error } = asRecord(reply) ?? {};
@@ -69,7 +69,7 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
   return plainText(message);
 }
 
-/** The backend's own words for a file that it does not send. */
+/** The backend refuses to send the file. The message is its reason. */
 export class OfferRefused extends Error {}
 
 /** Offers the file to a colleague's device; the backend reads it from the disk. */

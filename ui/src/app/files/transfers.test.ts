@@ -5,7 +5,7 @@ import { type DirectOffer, NO_DIRECT_TRANSFER, reduceSending, type SendingEvent 
 
 beforeAll(speakEnglish);
 
-// ---- On the way out ----
+// ---- Sending ----
 
 const offer: DirectOffer = {
   recipientCommonname: 'LNX-2',
@@ -26,7 +26,7 @@ const cancelAnswered = (ok: boolean, startedAt = 1): SendingEvent => ({
   before: 'waiting_response',
 });
 
-/** Where it ends, and what the history gets on the way. */
+/** Returns the final state, and all changes of the history. */
 function send(...events: SendingEvent[]) {
   let state = NO_DIRECT_TRANSFER;
   const records: string[] = [];
@@ -48,19 +48,19 @@ const DETAIL =
 test.each<[string, SendingEvent[], string, string[]]>([
   ['accepted and sent', [offered, ACCEPTED, SENT], 'success', ['success: ']],
   [
-    'answered before the backend has said that it asks',
+    "accepted before the backend's answer to the offer",
     [{ type: 'offering' }, ACCEPTED, offered, SENT],
     'success',
     ['success: '],
   ],
-  ['nobody answers', [offered, NO_ANSWER], 'error', [`failed: Ben didn't answer in time. ${DETAIL}`]],
+  ['not answered', [offered, NO_ANSWER], 'error', [`failed: Ben didn't answer in time. ${DETAIL}`]],
   [
-    'sent under a name that reads like an answer',
+    'sent, with a name that looks like an answer',
     [offered, ACCEPTED, line('Finished sending transfer accepted.pdf')],
     'success',
     ['success: '],
   ],
-  ['refused after it was sent', [offered, SENT, line('refused')], 'refused', ['success: ']],
+  ['refused after it has arrived', [offered, SENT, line('refused')], 'refused', ['success: ']],
   [
     'sent although it was cancelled',
     [offered, CANCEL, cancelAnswered(true), SENT],
@@ -68,29 +68,29 @@ test.each<[string, SendingEvent[], string, string[]]>([
     ['cancelled: Transfer cancelled.', 'success after all'],
   ],
   [
-    'an error while it is cancelled',
+    'reported as failed while it is cancelled',
     [offered, CANCEL, line('ERROR:any')],
     'cancelled',
     ['cancelled: Transfer cancelled.'],
   ],
-  ['not to be cancelled', [offered, CANCEL, cancelAnswered(false)], 'waiting_response', []],
-  ['accepted while it cannot be cancelled', [offered, CANCEL, ACCEPTED, cancelAnswered(false)], 'sending', []],
-  ['sent before the cancel is answered', [offered, CANCEL, SENT, cancelAnswered(true)], 'success', ['success: ']],
-  ['a cancel of the one before', [offered, cancelAnswered(true, 0)], 'waiting_response', []],
-  ['an error after its end', [offered, SENT, line('ERROR:any'), ACCEPTED], 'success', ['success: ']],
+  ['impossible to cancel', [offered, CANCEL, cancelAnswered(false)], 'waiting_response', []],
+  ['accepted before cancelling fails', [offered, CANCEL, ACCEPTED, cancelAnswered(false)], 'sending', []],
+  ['sent before it is cancelled', [offered, CANCEL, SENT, cancelAnswered(true)], 'success', ['success: ']],
+  ['sent while an earlier one is cancelled', [offered, cancelAnswered(true, 0)], 'waiting_response', []],
+  ['reported as failed after it has arrived', [offered, SENT, line('ERROR:any'), ACCEPTED], 'success', ['success: ']],
   [
-    'the backend is gone',
+    'interrupted by the end of the backend',
     [offered, ACCEPTED, { type: 'backendGone' }],
     'error',
     [expect.stringMatching('^failed: The connection was lost')],
   ],
-  ['never taken', [{ type: 'notOffered', offer, reason: 'Busy' }, SENT], 'error', []],
-  ['news of one that is over', [offered, SENT, { type: 'dismissed' }, line('refused')], 'idle', ['success: ']],
+  ['not accepted by the backend', [{ type: 'notOffered', offer, reason: 'Busy' }, SENT], 'error', []],
+  ['refused after it was dismissed', [offered, SENT, { type: 'dismissed' }, line('refused')], 'idle', ['success: ']],
 ])('a file that is %s', (_name, events, phase, records) => {
   expect(send(...events)).toMatchObject({ phase, records });
 });
 
-test('an error without a reason ends the transfer at once', () => {
+test('an error without a reason ends the transfer immediately', () => {
   expect(send(offered, ACCEPTED, line('TRANSFER_ERROR'))).toEqual({
     phase: 'idle',
     failed: true,
@@ -99,7 +99,7 @@ test('an error without a reason ends the transfer at once', () => {
   });
 });
 
-// ---- On the way in ----
+// ---- Receiving ----
 
 const PROMPT = 'From: LNX-2, File: a.pdf, Size: 1,024';
 const asked: ReceivingEvent = { type: 'asked', prompt: `${PROMPT} ` };
@@ -141,25 +141,30 @@ test.each<[string, ReceivingEvent[], string | undefined, string[]]>([
   ],
   ['cannot be cancelled', [asked, yes, stop, stopped(false)], 'receiving', []],
   [
-    'is ended by its sender',
+    'is cancelled by its sender',
     [asked, yes, said('error: ABORTED_BY_SENDER: lnx2')],
     'cancelled',
     ['cancelled: The sender cancelled the transfer.'],
   ],
-  ['goes on when another sender gives up', [asked, yes, said('ABORTED_BY_SENDER:LNX-3')], 'receiving', []],
-  ['goes on when another question fails', [asked, yes, said('ERROR:TRANSFER_FAILED:', 'From: LNX-3')], 'receiving', []],
+  ['continues when another sender cancels', [asked, yes, said('ABORTED_BY_SENDER:LNX-3')], 'receiving', []],
   [
-    'goes on when another one arrives',
+    'continues when another transfer fails',
+    [asked, yes, said('ERROR:TRANSFER_FAILED:', 'From: LNX-3')],
+    'receiving',
+    [],
+  ],
+  [
+    'continues when another file arrives',
     [asked, yes, said('File saved to: /tmp/b', 'From: LNX-3')],
     'receiving',
     ['success: '],
   ],
-  ['is cut off', [asked, yes, lost, lost], undefined, ['failed: The connection was lost during the transfer.']],
+  ['is interrupted', [asked, yes, lost, lost], undefined, ['failed: The connection was lost during the transfer.']],
 ])('a file that %s', (_name, events, phase, records) => {
   expect(receive(...events)).toMatchObject({ phase, records });
 });
 
-test('the answer names its question; the size is read as a number', () => {
+test('the answer contains the text of the question, and the size is read as a number', () => {
   const { answers, state } = receive(asked, yes);
   expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp', promptText: PROMPT }]);
   expect(state.transfer).toMatchObject({ senderId: 'LNX-2', progress: { current: 0, total: 1024 } });
@@ -170,10 +175,10 @@ test('the answer names its question; the size is read as a number', () => {
 
 test.each<[string, ReceivingEvent, string]>([
   ['its listener', { type: 'withdrawn', prompt: PROMPT }, 'The request was canceled or timed out.'],
-  ['a listener that does not say which', { type: 'withdrawn' }, 'The request was canceled or timed out.'],
+  ['its listener, without its text', { type: 'withdrawn' }, 'The request was canceled or timed out.'],
   ['its sender', said('ABORTED_BY_SENDER'), 'The sender canceled the transfer request.'],
-  ['nobody', { type: 'withdrawn', prompt: 'From: LNX-3' }, ''],
-])('a question that is taken back by %s', (_name, event, aborted) => {
+  ['nobody, while another one is', { type: 'withdrawn', prompt: 'From: LNX-3' }, ''],
+])('a question that is withdrawn by %s', (_name, event, aborted) => {
   const { state } = receive(asked, event);
   expect([state.aborted, state.question === null]).toEqual([aborted, aborted !== '']);
 });

@@ -9,7 +9,7 @@ interface EmptyStateProps {
   copy?: string;
 }
 
-/** What a view says while it has nothing to show. */
+/** Shown by a view that has no content yet. */
 export const EmptyState = ({ Icon, tone = 'soft', title, copy }: EmptyStateProps) => (
   <div className="network-empty">
     <UiDisc Icon={Icon} tone={tone} size={44} glows={false} />

@@ -2,15 +2,15 @@ import { type ReactNode, Suspense, useDeferredValue } from 'react';
 
 interface LoadedPartProps {
   when?: boolean;
-  /** Stands there until the part can be drawn. */
+  /** Shown until the part is loaded. */
   meanwhile?: ReactNode;
-  /** Of components made by `lazy`. */
+  /** Components created with `lazy`. */
   children: ReactNode;
 }
 
 /**
- * A part of the window whose code is loaded when it is first shown. It appears as soon as it is there: React keeps
- * a fallback on the screen for 300 ms, so this shows none.
+ * A part of the window whose code is loaded when it is first shown. `meanwhile` is not the fallback of `Suspense`,
+ * because React shows a fallback for at least 300 ms, even if the code is loaded earlier.
  */
 export function LoadedPart({ when = true, meanwhile, children }: LoadedPartProps) {
   const shows = useDeferredValue(when, false);

@@ -6,7 +6,7 @@ import { ViewStack } from './ViewStack.tsx';
 
 afterEach(cleanup);
 
-/** A list whose entries are edited in a form of their own. */
+/** A list, and a form that edits one of its entries. */
 function Entries() {
   const [entries, setEntries] = useState(['Mail', 'Payroll']);
   const [edited, setEdited] = useState('');
@@ -57,7 +57,7 @@ function press(name: string) {
   fireEvent.click(button);
 }
 
-test('the keyboard goes into the form that opens, and back to what opened it', () => {
+test('the focus moves into a form when it opens, and back to the button that opened it', () => {
   render(<Entries />);
   press('Payroll');
   expect(document.activeElement).toBe(screen.getByLabelText('Name'));
@@ -69,7 +69,7 @@ test('the keyboard goes into the form that opens, and back to what opened it', (
   expect(document.activeElement).toBe(screen.getByRole('list'));
 });
 
-test('a refused form has the cursor back in the first field that is wrong, which says why', () => {
+test('when a form is refused, the cursor moves to the first invalid field, which is described by its error', () => {
   render(<Entries />);
   press('Mail');
   press('Save');

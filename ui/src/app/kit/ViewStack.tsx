@@ -3,14 +3,14 @@ import { firstFormField } from './cursor.ts';
 import { returnFocus } from './dialog/focus.ts';
 
 interface ViewStackProps {
-  /** Covers the view below for as long as it is there. Several that follow each other need a key each. */
+  /** Replaces the view below while it is given. Views that directly follow each other need different keys. */
   top: ReactElement | null | false;
   children: ReactNode;
 }
 
 /**
- * A view, and the one that stands in its place for a while, such as a form over its list. The view below keeps its
- * state and its place. The keyboard goes along: into a form's first field, and back to what opened it.
+ * A view, and another one that temporarily replaces it, such as a form that edits an entry of a list. The view below
+ * keeps its state. The focus moves to the first field of the form, and afterwards back to the control that opened it.
  */
 export function ViewStack({ top, children }: ViewStackProps) {
   const below = useRef<HTMLDivElement>(null);
@@ -32,7 +32,7 @@ function TopView({ view, below }: { view: ReactElement; below: RefObject<HTMLEle
     () => () => {
       if (!below.current) return;
       returnFocus(opener, below.current);
-      // What opened the view may be gone, such as an entry that was deleted.
+      // The control that opened the view may be gone, for example because its entry was deleted.
       if (document.activeElement === document.body) startAt(below.current.firstElementChild);
     },
     [below, opener],
@@ -50,7 +50,7 @@ function enter(view: HTMLElement | null): void {
   if (!dialog || dialog.contains(view)) startAt(firstFormField(view) ?? view.firstElementChild);
 }
 
-/** What takes no focus by itself gets it all the same: the next Tab leads to the first control in it. */
+/** Focuses an element that is normally not focusable, so that the next Tab leads to the first control in it. */
 function startAt(element: Element | null): void {
   if (!(element instanceof HTMLElement)) return;
   if (element.tabIndex < 0) element.tabIndex = -1;

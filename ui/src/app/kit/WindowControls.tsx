@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { CloseIcon, CollapseIcon, ExpandIcon, type IconComponent } from './icons.ts';
 import { requestMainWindowClose, useMainWindowExpanded } from './mainWindow.ts';
 
-/** Of a frameless window: they stand in every bar that lies at its top. */
+/** The buttons of the frameless main window, for every bar at its top. */
 export function WindowControls() {
   const { t } = useTranslation();
   const [expanded, toggleExpanded] = useMainWindowExpanded();

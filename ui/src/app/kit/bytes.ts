@@ -3,7 +3,7 @@ import { plainText } from '../plainText.ts';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
 
-/** A byte count as a short size. What is no plain count comes back as it was. */
+/** Formats a number of bytes, for example as "1.5 MB". Returns any other text unchanged. */
 export function formatBytes(value: number | string | null | undefined): string {
   const text = plainText(value);
   const digits = text.replaceAll(',', '');

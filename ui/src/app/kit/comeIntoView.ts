@@ -1,5 +1,5 @@
 import { prefersReducedMotion } from './media.ts';
 
-/** As the `ref` of an answer, such as an error: one that appears outside of what is seen would be none at all. */
+/** Use it as the `ref` of a message, such as an error, to scroll to the message when it appears. */
 export const comeIntoView = (element: HTMLElement | null): void =>
   element?.scrollIntoView({ block: 'nearest', behavior: prefersReducedMotion() ? 'instant' : 'smooth' });

@@ -1,13 +1,13 @@
-/** Where the text cursor goes by itself in a form. */
+/** Moves the text cursor to the right field of a form automatically. */
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 
 const TEXT_FIELD = ':is(input, textarea):not([disabled])';
-/** A search field is no form: it waits until somebody wants it. */
+/** Does not include search fields, which never get the cursor automatically. */
 const FORM_FIELD = `:is(.tk-field, .outlined-field) ${TEXT_FIELD}`;
 
 export const firstFormField = (view: Element): HTMLElement | null => view.querySelector(FORM_FIELD);
 
-/** A field that turns out wrong gets the cursor back from the button that was pressed, but not from another field. */
+/** Moves the cursor to a field when it becomes invalid, unless the user is in another field by then. */
 export function useCursorWhenWrong(field: RefObject<Element | null>, wrong: boolean): void {
   useEffect(() => {
     const focused = document.activeElement;
@@ -17,8 +17,8 @@ export function useCursorWhenWrong(field: RefObject<Element | null>, wrong: bool
 }
 
 /**
- * Fields and buttons that are disabled while their form is at work lose the focus; afterwards it is back. What is seen
- * stays: it may be an error that has just come into view.
+ * Fields and buttons lose the focus when they are disabled because their form is busy. This returns it afterwards. It
+ * does not scroll, because the page may have just scrolled to an error.
  */
 export function useFocusAfterWork(busy: boolean): void {
   const before = useRef<Element | null>(null);

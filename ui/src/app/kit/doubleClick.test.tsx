@@ -1,9 +1,9 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { keepDoubleClicksTogether } from './doubleClick.ts';
+import { blockStrayDoubleClicks } from './doubleClick.ts';
 
-test('the second half of a double click presses nothing else than the first', () => {
-  keepDoubleClicksTogether();
+test('the second click of a double click does not press a different control', () => {
+  blockStrayDoubleClicks();
   const pressed = vi.fn();
   render(
     <>
@@ -21,7 +21,7 @@ test('the second half of a double click presses nothing else than the first', ()
   expect(pressed.mock.calls).toEqual([['Delete']]);
   click('Confirm', 1);
   click('Confirm', 2);
-  // By the keyboard.
+  // The keyboard presses buttons with a detail of 0.
   click('Delete', 0);
   expect(pressed).toHaveBeenCalledTimes(4);
 });

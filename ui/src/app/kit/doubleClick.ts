@@ -1,8 +1,8 @@
 /**
- * A double click is meant for what its first half reached. Its second half never presses what has come under the
- * pointer since: "Confirm" in the place of "Delete", or the next entry in that of one that was removed.
+ * Ignores the second click of a double click if another control has appeared under the pointer since the first: for
+ * example "Confirm" in the place of "Delete", or the next entry in the place of a removed one.
  */
-export function keepDoubleClicksTogether(): void {
+export function blockStrayDoubleClicks(): void {
   let first: Element | null = null;
   const onClick = (event: MouseEvent) => {
     const pressed = controlAt(event.target as Element);
@@ -15,5 +15,5 @@ export function keepDoubleClicksTogether(): void {
   window.addEventListener('click', onClick, { capture: true });
 }
 
-/** A label's click is told once more, of its field. */
+/** A click on a label causes a second click event on its field. Both count as clicks on the label. */
 const controlAt = (target: Element): Element | null => target.closest('label') ?? target.closest('button, a');

@@ -24,7 +24,7 @@ test.each([
   expect(formatBytes(value)).toBe(text);
 });
 
-test('a size has the decimal mark and the units of the language', async () => {
+test('sizes have the decimal separator and the units of the language', async () => {
   speakEnglish();
   await i18next.changeLanguage('de');
   expect([1536, 250 * 1024 ** 2].map(formatBytes)).toEqual(['1,5 KB', '250 MB']);
@@ -33,7 +33,7 @@ test('a size has the decimal mark and the units of the language', async () => {
   await i18next.changeLanguage('en');
 });
 
-test('a date without a time is that day, also west of Greenwich', () => {
+test('a date without a time stays on the same day in every time zone', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   expect(new Date('2026-03-01').getDate()).toBe(28);
   expect(readDate('2026-03-01')).toEqual(new Date(2026, 2, 1));
@@ -41,7 +41,7 @@ test('a date without a time is that day, also west of Greenwich', () => {
   expect(formatShortDate('2026-03-01T02:00:00Z')).toBe(formatShortDate(new Date(2026, 1, 28, 12)));
 });
 
-test.each([0, '', null, undefined, 'soon', Number.NaN])('%j is no date', (value) => {
+test.each([0, '', null, undefined, 'soon', Number.NaN])('%j is not a date', (value) => {
   expect(formatShortDate(value)).toBe('');
 });
 
@@ -50,6 +50,6 @@ test.each([
   [59.9, '0:59'],
   [3600, '1:00:00'],
   [3725, '1:02:05'],
-])('%d s on the clock are %s', (seconds, text) => {
+])('%d seconds are shown as %s', (seconds, text) => {
   expect(formatClockDuration(seconds)).toBe(text);
 });

@@ -1,7 +1,7 @@
-/** Which picture stands for what. Every icon of the pages comes from here, so that one role looks the same everywhere. */
+/** All icons of the pages, named after their purpose, so that each purpose has the same icon everywhere. */
 import type { ComponentType } from 'react';
 
-/** Any component that draws an icon in the colour of the text around it. */
+/** A component that draws an icon in the colour of the surrounding text. */
 export type IconComponent = ComponentType<{
   className?: string;
   size?: number | string;

@@ -1,29 +1,31 @@
 /**
- * The parts that every page is built of. Take the most particular one that fits.
+ * The components and functions that pages are made of. Use the most specific one that fits.
  *
- * Full pages (`q-`): UiPage > UiPageTitle (the head of everything that is no tool), UiColumns, UiSectionLabel; UiCard,
- * UiDivider, UiStatTile; UiDisc, UiChip, UiSpinner; UiTextLink, UiBackLink, UiSwitch, UiCloseButton.
+ * Full pages (`q-`): UiPage > UiPageTitle, UiColumns, UiSectionLabel; UiCard, UiDivider, UiStatTile; UiDisc, UiChip,
+ * UiSpinner; UiTextLink, UiBackLink, UiSwitch, UiCloseButton.
  * Tool screens (`tk-`): TkTool with TkHeader; TkStatus, TkPanel, TkRow, TkStat; TkTiles, TkChips, TkTabs, TkToggle;
- * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. Plain
- * classes beside them: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button, tk-footer-note,
- * tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
- * Forms: TkForm with TkField; OverlaySelect for one of several where there is little room. A screen that covers another
- * for a while, such as a form over its list, goes into a ViewStack: that takes the keyboard along, there and back.
+ * TkButton, TkTextButton, TkHeaderButton, TkIconButton; TkNotice, TkProgress, TkSpinner; TkDrop; TkEmblem. CSS
+ * classes without a component: tk-toolbar, tk-search, tk-empty, tk-stats, tk-description, tk-wide-button,
+ * tk-footer-note, tk-footer-copy, tk-footer-actions, tk-row--card, tk-row__open.
+ * Forms: TkForm with TkField; OverlaySelect for a choice that takes little space. ViewStack is for a screen that
+ * temporarily replaces another, such as a form that edits an entry of a list. It also moves the focus.
  * Settings and lists (`ox-`): SettingsKitPanel > SettingsKitRowButton, SettingsKitExpandableRow, SettingsKitRow;
  * SettingsKitPill, SettingsKitSwitch; SettingsKitFeedback, SettingsKitBanner, SettingsKitNote.
- * Dialogs: ModalDialog with ModalButton, and ModalAbout; layers of their own use usePresence, useDialogFocusTrap,
+ * Dialogs: ModalDialog with ModalButton and ModalAbout. Other layers use usePresence, useDialogFocusTrap,
  * useDialogEnterKey and useEscapeKey.
- * A passing word: toastStore.show. What a page itself shows for a while: useExpiry.
- * What is loaded only when it is shown: LoadedPart. A bar at a window's upper edge ends with WindowControls.
+ * Temporary messages: toastStore.show, or useExpiry for those inside a page.
+ * Code that is only loaded when it is needed: LoadedPart. Bars at the top of the main window end with WindowControls.
  *
- * The emblem and the wordmark lie in `../art/`, with `useAnimatedCanvas` for any picture that moves.
+ * `../art/` contains the emblem, the wordmark, and `useAnimatedCanvas` for animated pictures.
  *
- * Icons come from `icons.ts`, as components; arrows and chevrons turn with the writing direction by themselves.
- * Tones are names; an unknown one shows as cyan. Green means well, cyan can be pressed or is chosen.
- * A button at work is `busy`, not `disabled`: it keeps its colour. Every `title` becomes a tooltip in the client's look.
- * A page's own styles win over the kits' whatever their selectors, since the kits lie in a cascade layer. What slides
- * along the line is multiplied by `--along`.
- * `ui/gallery.html` shows everything: `npx vite`, then /gallery.html. Its `screen` is a whole tool, to start from.
+ * Icons are components from `icons.ts`. Arrows and chevrons follow the writing direction automatically.
+ * Tones are given by name; an unknown one is shown as cyan. Green means that all is well, cyan that something can be
+ * pressed or is selected.
+ * While the action of a button is running, the button is `busy` instead of `disabled`, so that it keeps its colour.
+ * Every `title` is shown as a tooltip in the client's style.
+ * The kits are in a cascade layer, so a page's own styles always override them. Horizontal movements are multiplied by
+ * `--along`, which depends on the writing direction.
+ * `ui/gallery.html` shows everything: `npx vite`, then /gallery.html. Its sample `screen` is a template for new tools.
  */
 export { formatBytes } from './bytes.ts';
 export { type DateLike, formatShortDate, readDate } from './dates.ts';

@@ -1,4 +1,4 @@
-/** What the page can do with the main window around it. Without the host all of it is inert. */
+/** Controls the main window from its page. Without the host, these functions do nothing. */
 import { useCallback, useEffect, useState } from 'react';
 
 export function useMainWindowExpanded(): [expanded: boolean, toggle: () => void] {
@@ -26,5 +26,5 @@ export function useMainWindowExpanded(): [expanded: boolean, toggle: () => void]
   return [expanded, toggle];
 }
 
-/** The host only hides the window. */
+/** The host hides the window, and keeps its page running. */
 export const requestMainWindowClose = (): void => globalThis.desktopBridge?.send?.('close-main-window');

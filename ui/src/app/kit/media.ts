@@ -1,4 +1,4 @@
-/** What the desktop prefers and how much room there is, live. Without media queries nothing matches. */
+/** The desktop's preferences and the width of the window. All of them are false without media queries. */
 import { useSyncExternalStore } from 'react';
 
 const REDUCED_MOTION = '(prefers-reduced-motion: reduce)';
@@ -19,10 +19,10 @@ function mediaQueryHook(query: string): () => boolean {
 
 export const usePrefersReducedMotion = mediaQueryHook(REDUCED_MOTION);
 export const usePrefersLight = mediaQueryHook(LIGHT);
-/** True where pages stand in two columns. */
+/** Whether the window is wide enough for pages with two columns. */
 export const useWideLayout = mediaQueryHook(WIDE);
 
-/** The answer of this moment, for code outside rendering. */
+/** The current value, for code outside of React components. */
 export const prefersReducedMotion = (): boolean => matches(REDUCED_MOTION);
 
 export { prefersReducedMotion as motionReducedNow, usePrefersReducedMotion as useMotionReduced };

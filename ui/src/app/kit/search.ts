@@ -1,4 +1,4 @@
-/** How lists are filtered: letter case, accents and punctuation do not count. */
+/** Searches in lists. Letter case, accents and punctuation are ignored. */
 
 export const foldText = (text: string): string =>
   text
@@ -7,12 +7,12 @@ export const foldText = (text: string): string =>
     .trim()
     .toLowerCase();
 
-/** True when every word of the query stands somewhere in the text. */
+/** Whether the text contains all words of the query. */
 export function matchesSearch(text: string, query: string): boolean {
   const folded = foldText(text);
-  const joined = folded.replace(/[^a-z0-9]/g, '');
+  const joined = folded.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
   const words = foldText(query)
-    .split(/[^a-z0-9]+/)
+    .split(/[^\p{L}\p{M}\p{N}]+/u)
     .filter(Boolean);
   return words.every((word) => folded.includes(word) || joined.includes(word));
 }

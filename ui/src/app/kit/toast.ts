@@ -1,4 +1,4 @@
-/** The app's one toast. A newer one takes the place of the older at once. */
+/** The app shows one toast at a time. A new one replaces it immediately. */
 import { plainText } from '../plainText.ts';
 import { createStore } from '../store.ts';
 
@@ -25,7 +25,7 @@ export const toastStore = {
     const { tone = 'success', duration = DEFAULT_TOAST_DURATION_MS } = options;
     current.setState({ id: nextId++, message: text, tone, duration });
   },
-  /** With an id, only when that toast is still the one shown. */
+  /** With an id, does nothing if another toast is shown by now. */
   dismiss(id?: number): void {
     if (id === undefined || id === current.getState()?.id) current.setState(null);
   },

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** Ends what stands on the screen only for a while; another one in its place has all its time before it. */
+/** Calls `end` after something was shown for this time. The time starts again whenever `shown` changes. */
 export function useExpiry(shown: unknown, milliseconds: number, end: () => void): void {
   const onExpiry = useEffectEvent(end);
   useEffect(() => {

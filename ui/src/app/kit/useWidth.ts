@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useState } from 'react';
 
-/** An element's inner width in whole pixels, live; 0 until it is known. */
+/** The element's current inner width in whole pixels; 0 until it was measured. */
 export const useWidth = (element: RefObject<Element | null>): number => useExtent(element, 'width');
-/** Its inner height likewise. */
+/** The same for the inner height. */
 export const useHeight = (element: RefObject<Element | null>): number => useExtent(element, 'height');
 
 function useExtent(element: RefObject<Element | null>, side: 'width' | 'height'): number {

@@ -9,7 +9,7 @@ interface NetworkAccountPillProps {
   onShowQr: (account: AccountRecord) => void;
 }
 
-/** Who is connected; leads to the accounts. */
+/** Shows the active account, and opens the account list. */
 export function NetworkAccountPill({ account, onOpen, onShowQr }: NetworkAccountPillProps) {
   const { t } = useTranslation();
   const accounts = t('accounts.topBarButton');

@@ -5,7 +5,7 @@ import { useRoot } from '../useRoot.ts';
 import { runtimeText } from './runtimeText.ts';
 import '../kit/dialog/qrDialog.css';
 
-/** The code to scan before a profile connects for the first time. */
+/** Shows the QR code that the user has to scan before a profile connects for the first time. */
 export function ConnectQrModal() {
   const { t } = useTranslation();
   const { network } = useRoot();

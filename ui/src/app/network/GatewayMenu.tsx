@@ -18,7 +18,7 @@ const FILTER_FROM = 8;
 interface GatewayMenuProps {
   gateways: string[];
   selected: string;
-  /** No choice while the tunnel is up or changing. */
+  /** The gateway can only be changed while disconnected. */
   locked: boolean;
   onSelect: (gateway: string) => void;
 }

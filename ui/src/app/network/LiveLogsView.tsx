@@ -9,13 +9,13 @@ import { useRoot } from '../useRoot.ts';
 import { LIVE_LOGS_LOAD_ERROR, type LiveLogState } from './liveLogFeed.ts';
 import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
 
-/** Closer to the end than this, the view goes on with it. */
+/** The list follows new lines if it is scrolled to within this distance of the end. */
 const AUTOSCROLL_SLACK = 32;
-/** What came so short a time ago is marked. */
+/** Lines are highlighted if they are newer than this. */
 const NEWS_MS = 1800;
 
 interface LiveLogsViewProps {
-  /** The selected profile's name; empty when the log itself has to tell it. */
+  /** The name of the selected profile. If it is empty, the one in the log is used. */
   profileLabel: string;
   hasContext: boolean;
   logs: Store<LiveLogState>;

@@ -8,21 +8,20 @@ import { runtimeText } from './runtimeText.ts';
 interface MfaCodePanelProps {
   submitting: boolean;
   error: string;
-  /** The progress bar says how it goes on; a button beside it would only be in the way. */
+  /** The progress bar takes the place of the button. */
   hasProgress: boolean;
   onSubmit: (code: string) => void;
   onEdit: () => void;
   onCancel: () => void;
 }
 
-/** Shown while a connect waits for its code. */
 export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit, onCancel }: MfaCodePanelProps) {
   const { t } = useTranslation();
   const [code, setCode] = useState(EMPTY_CODE);
   const boxes = useRef<HTMLFieldSetElement>(null);
   const focusBox = (box: number) => boxes.current?.querySelectorAll('input')[box]?.focus();
 
-  // A code works once: after an error, or when a submission came to nothing, the next one is typed afresh.
+  // Each code is only valid once, so the fields are cleared after every attempt.
   const startOver = useEffectEvent(() => {
     setCode(EMPTY_CODE);
     focusBox(0);
@@ -75,7 +74,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
       >
         {code.map((digit, box) => (
           <input
-            // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: boxes never move
             key={box}
             className="network-mfa-panel__box"
             type="text"

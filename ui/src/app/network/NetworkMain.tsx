@@ -22,7 +22,7 @@ const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   RECONNECTING: 'shell.network.status.reconnecting',
 };
 
-/** The control of the tunnel, and how it is. */
+/** The controls and the status of the connection. */
 export function NetworkMain() {
   const { network, accounts, startup, enrolmentQr, openAccounts } = useRoot();
   const state = useStore(network);
@@ -94,7 +94,7 @@ export function NetworkMain() {
   );
 }
 
-/** A tunnel that the backend could not end shows as up again; without a word that would look like a dead button. */
+/** If the backend cannot close the tunnel, it is shown as connected again. The toast explains why. */
 function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   const before = useRef(statusTone);
   useEffect(() => {
@@ -104,7 +104,7 @@ function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   }, [statusTone, lastError]);
 }
 
-/** An unknown word of the backend is shown as it came. */
+/** Unknown status names of the backend are shown as they are. */
 function NetworkStatusChip({ tone, label }: { tone: string; label: string }) {
   const { t } = useTranslation();
   const known = STATUS_CHIP_TEXT[label];

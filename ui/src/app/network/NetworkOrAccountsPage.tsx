@@ -4,7 +4,7 @@ import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NetworkPage } from './NetworkPage.tsx';
 
-/** Without an account, and while the list of accounts is open, the accounts take the place of the network page. */
+/** Shows the account list instead of the network page while it is open, or if there is no account. */
 export default function NetworkOrAccountsPage() {
   const { accounts, listOpen } = useRoot();
   const isListOpen = useStore(listOpen);

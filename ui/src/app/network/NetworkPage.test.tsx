@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Shows the page of a profile that can connect; gives the means to change what it stands on. */
+/** Shows the page with a profile that can connect. */
 function open(state: Partial<NetworkState> = {}, actions: Partial<NetworkRuntime> = {}) {
   const root = createTestRoot();
   const network: NetworkRuntime & Store<NetworkState> = {
@@ -52,7 +52,7 @@ const typed = () =>
     .map((box) => box.value)
     .join('');
 
-test('the power button takes a double click for one, and works only where there is something to connect', () => {
+test('the power button treats a double click as one, and is disabled without a gateway', () => {
   const toggleConnection = vi.fn(async () => {});
   const { root } = open({}, { toggleConnection });
   fireEvent.click(power(), { detail: 1 });
@@ -63,7 +63,7 @@ test('the power button takes a double click for one, and works only where there 
   expect(toggleConnection).toHaveBeenCalledTimes(1);
 });
 
-test('the progress tells the retry, and a failure its reason', () => {
+test('the progress bar shows the retries, and the reason of a failure', () => {
   const connecting = { ...firstAttempt(), attempt: 3 };
   const { change } = open({ connectProgress: connecting });
   expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('34');
@@ -75,7 +75,7 @@ test('the progress tells the retry, and a failure its reason', () => {
   expect(screen.getAllByText(/Connection failed/)).toHaveLength(1);
 });
 
-test('a code is sent whole; a wrong one is typed afresh', () => {
+test('a code is only sent when complete, and cleared if it was wrong', () => {
   const submitMfa = vi.fn(async () => {});
   const clearConnectAssist = vi.fn();
   const { change } = open({ isAwaitingMfa: true }, { submitMfa, clearConnectAssist });
@@ -96,7 +96,7 @@ test('a code is sent whole; a wrong one is typed afresh', () => {
   expect(clearConnectAssist).toHaveBeenCalledTimes(1);
 });
 
-test('a refused gateway is taken back, unless another has been chosen since', async () => {
+test('a refused gateway is deselected, unless another one has been selected since', async () => {
   const refusals: (() => void)[] = [];
   fake.backend('/select_gateway', () => new Promise((done) => refusals.push(() => done({ error: 'Down' }))));
   open();
@@ -112,7 +112,7 @@ test('a refused gateway is taken back, unless another has been chosen since', as
   expect(screen.getByRole('button', { name: 'Gateway: Frankfurt' })).toBeTruthy();
 });
 
-test('many gateways are filtered, and the arrow keys stop at the ends', () => {
+test('many gateways can be filtered, and the arrow keys stop at the ends', () => {
   const gateways = ['Frankfurt-1', 'Frankfurt-2', 'Madrid', 'Paris', 'Rome', 'Oslo', 'Lima', 'Delhi'];
   const { root } = open();
   act(() => root.accounts.adopt(listWith(...gateways)));
@@ -132,8 +132,8 @@ test('many gateways are filtered, and the arrow keys stop at the ends', () => {
   expect(screen.queryByRole('listbox')).toBeNull();
 });
 
-test('leaving the main view ends the wait for a code', () => {
-  // In a narrow window the views take turns.
+test('leaving the main view closes the prompt for a code', () => {
+  // A narrow window only shows one view at a time.
   vi.stubGlobal('matchMedia', undefined);
   const clearConnectAssist = vi.fn();
   open({ isAwaitingMfa: true }, { clearConnectAssist });

@@ -32,7 +32,7 @@ export function NetworkPage() {
   const logs = useLiveLogs(bootstrap, view === 'logs');
   const [toast, hideToast] = useNotificationToast(isMainVisible);
 
-  // A code cannot be typed where its panel does not show.
+  // The panel for the code is only part of the main view.
   useEffect(() => {
     if (!isMainVisible) network.clearConnectAssist();
   }, [isMainVisible, network]);

@@ -5,7 +5,7 @@ import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { formatRate, formatSessionClock } from '../vpn/rates.ts';
 
-// These two read the running figures themselves, so that the page around them stays as it is.
+// These components read the live values themselves, so that the page does not re-render every second.
 
 export function SessionClock() {
   const { sessionSeconds } = useStore(useRoot().network.live);

@@ -14,21 +14,21 @@ const CELEBRATION_THROTTLE_MS = 1250;
 interface NetworkPowerButtonProps {
   status: ConnectionTone;
   disabled: boolean;
-  /** Why it is, if that is not to be seen. */
+  /** Why the button is disabled, if the page does not show it. */
   reason: string;
-  /** A press has been taken, and its work has not shown yet. */
+  /** The connect is being prepared. */
   busy: boolean;
   onToggle: () => void;
 }
 
-/** The one control that matters: connects, aborts and disconnects. */
+/** Connects, aborts a connect, and disconnects. */
 export function NetworkPowerButton({ status, disabled, reason, busy, onToggle }: NetworkPowerButtonProps) {
   const { t } = useTranslation();
   const [pressed, press] = useMoment(PRESS_MS);
   const celebrating = useCelebration(status);
 
   const toggle = ({ detail: clicks }: MouseEvent) => {
-    // A double click means one: its second half would connect again what the first has just disconnected.
+    // The second half of a double click would undo the first.
     if (clicks > 1) return;
     press(status === 'disconnected');
     onToggle();
@@ -68,14 +68,14 @@ export function NetworkPowerButton({ status, disabled, reason, busy, onToggle }:
   );
 }
 
-/** True for a moment after it was started; starting it again begins anew. */
+/** A flag that resets itself after some time. */
 function useMoment(length: number): [boolean, (on: boolean) => void] {
   const [since, setSince] = useState(0);
   useExpiry(since, length, () => setSince(0));
   return [since > 0, (on) => setSince(on ? performance.now() : 0)];
 }
 
-/** A tunnel that came up is worth a moment, but one that flickers is not worth many. */
+/** True for a moment after connecting, but not repeatedly if the connection is unstable. */
 function useCelebration(status: ConnectionTone): boolean {
   const [celebrating, celebrate] = useMoment(CELEBRATION_MS);
   const before = useRef(status);

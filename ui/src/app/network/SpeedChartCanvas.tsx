@@ -26,7 +26,7 @@ export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: Spe
   const draw = useEffectEvent(() => {
     chart.current?.draw({ samples, rangeMs: rangeSeconds * 1000, now: Date.now(), animated });
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours are another scheme's
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reads the colours again when the scheme changes
   useEffect(() => {
     if (!canvas.current || width === 0) return;
     const colours = readChartColours(canvas.current);
@@ -38,7 +38,7 @@ export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: Spe
     if (animated && isVisible) return paintFrames(() => draw(), FRAMES_A_SECOND);
   }, [animated, isVisible]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every new sample is drawn
+  // biome-ignore lint/correctness/useExhaustiveDependencies: draws every new sample
   useEffect(() => {
     if (!animated) draw();
   }, [animated, samples, rangeSeconds]);

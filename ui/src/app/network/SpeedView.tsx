@@ -12,7 +12,7 @@ import { formatElapsedShort, formatRate } from '../vpn/rates.ts';
 import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
 import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
 
-/** Keeps a rate in one piece inside a text that runs from right to left. */
+/** Keeps the number and the unit in order within right-to-left texts. */
 const isolatedRate = (rate: number): string => `\u2066${formatRate(rate)}\u2069`;
 
 export function SpeedView() {
@@ -71,7 +71,7 @@ interface SpeedRangeTabsProps {
   label: string;
 }
 
-/** The arrow keys go round. */
+/** The arrow keys continue at the other end. */
 function SpeedRangeTabs({ value, onChange, label }: SpeedRangeTabsProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
@@ -82,7 +82,7 @@ function SpeedRangeTabs({ value, onChange, label }: SpeedRangeTabsProps) {
     if (next) onChange(next.id);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys belong to the tabs inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys are for the tabs inside
     <div className="network-speed__ranges" dir="ltr" onKeyDown={onKeyDown}>
       <TkTabs options={SPEED_RANGES} value={value} onChange={onChange} label={label} />
     </div>

@@ -19,7 +19,7 @@ interface NetworkViewArrowsProps {
   onGo: (view: NetworkView) => void;
 }
 
-/** From one view to the next and back. */
+/** The buttons for the previous and the next view. */
 export function NetworkViewArrows({ views, current, onGo }: NetworkViewArrowsProps) {
   const { t } = useTranslation();
   const at = Math.max(0, views.indexOf(current));

@@ -1,4 +1,4 @@
-/** The land of the earth on a grid of dots: 120 to a row from 168° west, each row 2.8° further south from 76° north. */
+/** A world map of 120 dots per row. It starts at 168° west and 76° north, and each row is 2.8° further south. */
 const LAND = [
   '000172400fff8000000c01fc020000',
   '0003c2ac07ff000000201fff610000',
@@ -54,12 +54,12 @@ const COLUMNS = 120;
 const hasLand = (row: string, column: number): boolean =>
   ((Number.parseInt(row[column >> 2] ?? '0', 16) >> (3 - (column & 3))) & 1) === 1;
 
-// Every dot is a line without length, drawn as its round cap.
+// Each dot is a line of length 0, of which only the round ends are visible.
 const DOTS = LAND.flatMap((row, y) =>
   Array.from({ length: COLUMNS }, (_, x) => (hasLand(row, x) ? `M${x + 0.5} ${y + 0.5}h0` : '')),
 ).join('');
 
-/** Decoration behind the power button. */
+/** The decoration behind the power button. */
 export const WorldMap = () => (
   <svg className="network-map" viewBox={`0 0 ${COLUMNS} ${LAND.length}`} aria-hidden="true">
     <path d={DOTS} />

@@ -1,12 +1,12 @@
-/** Which of the backend's labels each row of the details reads. */
+/** The rows of the connection details, and the backend's labels for them. */
 import type { TextKey } from '../i18n.ts';
 import { plainText } from '../plainText.ts';
 import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
 
 interface DetailRow {
-  /** A key of the catalogue, or a name that is the same everywhere. */
+  /** A text, or a name that is the same in all languages. */
   label: TextKey | { fixed: string };
-  /** The first that holds something counts. */
+  /** The first label that has a value is used. */
   from: string[];
   separator?: true;
 }
@@ -52,7 +52,7 @@ export function pickDetailValue(data: ConnectionDataRecord | null, from: string[
   return values.find((value) => value !== '') ?? 'N/A';
 }
 
-/** The backend's few words among names, numbers and addresses. */
+/** The values that can be translated. All others are names, numbers and addresses. */
 export const DETAIL_WORDS: Record<string, TextKey> = {
   'N/A': 'shell.network.details.notAvailable',
   Unknown: 'common.unknown',

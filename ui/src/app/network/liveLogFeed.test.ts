@@ -22,7 +22,7 @@ beforeEach(() => {
   fake.backend('/connection_live_logs', { lines: ['one'], log_available: true });
 });
 
-test('the log is there before its view opens, and followed while somebody reads it', async () => {
+test('the log is loaded before its view opens, and polled while it is visible', async () => {
   feed.follow(office, false);
   await clock.advance(10_000);
   expect([texts(), fake.calls.length]).toEqual([['one'], 1]);
@@ -36,7 +36,7 @@ test('the log is there before its view opens, and followed while somebody reads 
   feed.stop();
 });
 
-test('another profile starts with an empty log, whatever still comes for the last one', async () => {
+test('another profile starts with an empty log, and late lines of the previous one are ignored', async () => {
   let answer = (_body: unknown) => {};
   fake.backend('/connection_live_logs', () => new Promise((resolve) => (answer = resolve)));
   feed.follow(office, false);
@@ -51,7 +51,7 @@ test('another profile starts with an empty log, whatever still comes for the las
   expect(texts()).toEqual(['without a name']);
 });
 
-test('a failure is told only while there is nothing to read', async () => {
+test('an error is only shown while there are no lines', async () => {
   fake.backend('/connection_live_logs', failed(500, 'Log is locked'));
   feed.follow(office, true);
   await clock.advance(0);

@@ -15,13 +15,13 @@ export interface LiveLogState {
   error: string;
   lines: readonly LiveLogLine[];
   profile: string;
-  /** The profile has a log, though it may be empty. */
+  /** The profile has a log, which may be empty. */
   logAvailable: boolean;
 }
 
 const NO_LOGS: LiveLogState = { loading: false, error: '', lines: [], profile: '', logAvailable: false };
 
-/** Follows one profile's log: by polls while somebody reads it, and by what the backend pushes. */
+/** Follows the log of one profile. Receives the backend's pushes, and also polls while the log is shown. */
 export class LiveLogFeed {
   readonly state: Store<LiveLogState> = createStore(NO_LOGS);
 
@@ -29,9 +29,9 @@ export class LiveLogFeed {
   #isVisible: () => boolean;
   #key = '';
   #user = '';
-  /** Whose log has been read before. */
+  /** The profile whose log has been loaded. */
   #fetchedKey = '';
-  /** Raised when something else is followed: older answers count no more. */
+  /** Increases with each call of `follow`, so that older answers are ignored. */
   #round = 0;
 
   constructor(clock: Clock, isVisible: () => boolean) {
@@ -39,7 +39,7 @@ export class LiveLogFeed {
     this.#isVisible = isVisible;
   }
 
-  /** While nobody reads along, the log is fetched once, to be there when the view opens. */
+  /** If the log is not shown yet, it is only loaded once, so that it appears immediately later. */
   follow(context: TunnelRequest | null, isRead: boolean): void {
     const round = ++this.#round;
     const key = liveLogContextKey(context);
@@ -77,7 +77,7 @@ export class LiveLogFeed {
       this.#merge({ ...reply, logAvailable: reply.log_available });
     } catch (error) {
       const before = this.state.getState();
-      // Lines that can be read are worth more than the news that no others came.
+      // An error would hide the lines that are already shown.
       if (round !== this.#round || before.lines.length > 0) return;
       this.state.setState({ ...before, loading: false, error: shownError(error, LIVE_LOGS_LOAD_ERROR) });
     }

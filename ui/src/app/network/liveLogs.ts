@@ -1,18 +1,18 @@
-/** The tunnel's log as the page holds and reads it. */
+/** Reads the lines of the tunnel's log. */
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
 export const LIVE_LOG_LINE_LIMIT = 200;
 
 export interface LiveLogLine {
-  /** Counts on for as long as the log is followed. */
+  /** Stays the same when older lines are removed. */
   id: number;
   text: string;
-  /** When it came, in milliseconds since the epoch. */
+  /** When the line arrived, in milliseconds since the epoch. */
   at: number;
 }
 
-/** Whose log is read; null while anything of it is unknown. */
+/** The profile whose log is read, or null if its data is incomplete. */
 export function buildLiveLogContext({
   selectedProfile: profile,
   selectedIdentity: identity,
@@ -30,7 +30,7 @@ export function buildLiveLogContext({
 export const liveLogContextKey = (context: TunnelRequest | null): string =>
   context ? [context.email, context.companyid, context.licenseid, context.commonname, context.user].join('|') : '';
 
-/** The new state of the lines. What is known of them already keeps its identity; the same list comes back unchanged. */
+/** Adopts the incoming lines. Known lines keep their IDs, and without new ones the same list is returned. */
 export function mergeLogLines(
   lines: readonly LiveLogLine[],
   incoming: readonly unknown[],
@@ -50,7 +50,7 @@ export function mergeLogLines(
 
 type LogTone = 'error' | 'warn' | 'success' | 'system' | 'neutral';
 
-/** The first that matches decides. */
+/** The first match counts. */
 const TONE_WORDS: [LogTone, string[]][] = [
   ['error', ['auth_failed', 'auth-failure', 'fatal', 'error']],
   ['warn', ['warning', 'warn', 'restart pause', 'reconnecting']],

@@ -2,7 +2,7 @@ import { t } from 'i18next';
 import type { TextKey } from '../i18n.ts';
 import { shownError } from '../shownError.ts';
 
-/** What the runtime itself says of a connect that went wrong; the backend's words are shown as they came. */
+/** The client's own errors. Those of the backend are not translated. */
 const TEXTS: Record<string, TextKey> = {
   'The connection did not start.': 'shell.network.errors.notStarted',
   'Gateway unreachable.': 'shell.network.errors.gateway',
@@ -17,7 +17,7 @@ const TEXTS: Record<string, TextKey> = {
   'Failed to load QR code.': 'shell.network.qr.loadFailed',
 };
 
-/** The same in the user's language. */
+/** Translates an error of the connection. */
 export function runtimeText(text: string): string {
   const known = TEXTS[text];
   return known ? t(known) : shownError(text);

@@ -1,5 +1,3 @@
-/** Draws the speed chart on a canvas. */
-
 import type { TrafficSample } from '../vpn/networkRuntime.ts';
 import { formatRate } from '../vpn/rates.ts';
 import { type ChartPoint, coveredRange, medianSampleInterval, type Series, sampleSpeedSeries } from './speedSeries.ts';
@@ -12,12 +10,12 @@ const GRID_LINES = 4;
 const SCALE_FLOOR = 1024;
 const HEADROOM = 1.2;
 const SCALE_EASE = 0.08;
-/** The series fade in over this part of the width. */
+/** The curves fade in over this part of the width. */
 const FADE_STOP = 0.14;
 const MIN_LIVE_LAG_MS = 1250;
 const FILL_ALPHA: Record<Series, number> = { down: 0.28, up: 0.12 };
 
-/** CSS colours of the current scheme. */
+/** The CSS colours of the current scheme. */
 export type ChartColours = Record<Series | 'spark' | 'grid' | 'label', string>;
 
 export const readChartColours = (element: Element): ChartColours => {
@@ -36,7 +34,7 @@ interface ChartFrame {
   samples: readonly TrafficSample[];
   rangeMs: number;
   now: number;
-  /** The right edge moves with the clock instead of jumping from sample to sample. */
+  /** The chart moves continuously instead of jumping with each sample. */
   animated: boolean;
 }
 
@@ -45,7 +43,7 @@ interface Point {
   y: number;
 }
 
-/** A chart of fixed size; it keeps its scale from one drawing to the next. */
+/** Creates a chart of a fixed size. It remembers its scale, to change it smoothly. */
 export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixelRatio: number, colours: ChartColours) {
   const layer = document.createElement('canvas');
   const contexts = [canvas, layer].map((surface) => {
@@ -76,7 +74,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
     const up = sampleSpeedSeries(samples, 'up', window);
 
     const target = Math.max(SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * HEADROOM;
-    // Up at once, or the curve would leave the plot; down gently.
+    // The scale only shrinks smoothly. It grows immediately, because the curve must stay inside.
     scale = animated && scale > target ? scale + (target - scale) * SCALE_EASE : target;
 
     drawGrid(front, width, scale, colours);
@@ -112,7 +110,7 @@ function drawGrid(context: CanvasRenderingContext2D, width: number, scale: numbe
   context.fillText('0', 0, BOTTOM + 4);
 }
 
-/** An area under a glowing line, with a bright head. */
+/** Draws a glowing line with a bright dot at its end, and fills the area below. */
 export function drawSpeedSeries(
   context: CanvasRenderingContext2D,
   points: Point[],
@@ -158,7 +156,7 @@ export function drawSpeedSeries(
   dot(2, spark);
 }
 
-/** Through every point, and never beyond the plot's top and bottom. */
+/** A curve through all points that never leaves the chart at the top or bottom. */
 function smoothPath(points: Point[]): Path2D {
   const path = new Path2D();
   const inPlot = (y: number) => Math.min(BOTTOM, Math.max(TOP, y));

@@ -1,4 +1,4 @@
-/** From traffic samples to the points of the speed chart. */
+/** Calculates the points of the speed chart from the traffic samples. */
 import type { TrafficSample } from '../vpn/networkRuntime.ts';
 
 export const SPEED_RANGES = [
@@ -9,7 +9,7 @@ export const SPEED_RANGES = [
 ] as const;
 export type SpeedRange = (typeof SPEED_RANGES)[number]['id'];
 
-/** Samples of a range reach back a little further than it, for the curve to come in from the left. */
+/** Slightly older samples are included, so that the curve starts at the left edge. */
 const WINDOW_SLACK_MS = 3500;
 const BUCKET_PX = 4;
 const DENSITY = 1.5;
@@ -17,7 +17,7 @@ const DENSITY = 1.5;
 export interface ChartPoint {
   /** Milliseconds since the epoch. */
   t: number;
-  /** Bytes a second. */
+  /** Bytes per second. */
   v: number;
 }
 export type Series = 'down' | 'up';
@@ -27,7 +27,7 @@ export function windowSamples(samples: readonly TrafficSample[], seconds: number
   return samples.filter((sample) => sample.at >= from);
 }
 
-/** How far apart the newest samples lie. */
+/** The usual interval between the newest samples, in milliseconds. */
 export function medianSampleInterval(samples: readonly TrafficSample[]): number {
   const newest = samples.slice(-9);
   const gaps = newest
@@ -48,8 +48,8 @@ interface ChartWindow {
 }
 
 /**
- * What the plot's width stands for: a young session fills it long before it fills the range. Halved, not
- * measured, so that the borders of the buckets seldom move while the session grows.
+ * The time that the chart covers. A new session is shorter than the range, but fills the whole width. Only halves
+ * of the range are used, so that the borders of the buckets rarely change while the session grows.
  */
 export function coveredRange(rangeMs: number, span: number): number {
   let covered = rangeMs;
@@ -57,7 +57,7 @@ export function coveredRange(rangeMs: number, span: number): number {
   return covered;
 }
 
-/** One point for each sample, or the peak of every four pixels where samples lie closer than that. */
+/** Returns one point per sample. If they are too dense, returns the peak of every four pixels. */
 export function sampleSpeedSeries(
   samples: readonly TrafficSample[],
   series: Series,
@@ -78,7 +78,7 @@ function bucketPeaks(
   const points: ChartPoint[] = [];
   for (const sample of samples) {
     if (sample.at > end) break;
-    // Counted from the epoch, so that the borders stand still while the window moves.
+    // Relative to the epoch, so that the borders stay the same while the chart moves.
     const bucket = Math.floor(sample.at / bucketMs);
     const t = Math.min((bucket + 0.5) * bucketMs, end);
     const last = points.at(-1);
@@ -93,7 +93,7 @@ function everySample(samples: readonly TrafficSample[], series: Series, { start,
   const last = samples.findLastIndex((sample) => sample.at <= end);
   if (last < 0) return [];
   const first = samples.findIndex((sample) => sample.at >= start);
-  // One more on the left, for the curve to come in from outside the plot.
+  // Includes one earlier sample, so that the curve starts at the left edge.
   const points = samples
     .slice(Math.max(0, Math.min(first, last + 1) - 1), last + 1)
     .map((sample) => ({ t: sample.at, v: sample[series] }));

@@ -6,7 +6,7 @@ import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 import { LiveLogFeed, type LiveLogState } from './liveLogFeed.ts';
 import { buildLiveLogContext, liveLogContextKey } from './liveLogs.ts';
 
-/** The selected profile's log; it lasts as long as the page, whichever view shows. */
+/** The log of the selected profile. It is kept while the page shows other views. */
 export function useLiveLogs(
   bootstrap: BootstrapSelection,
   isRead: boolean,
@@ -15,7 +15,7 @@ export function useLiveLogs(
   const context = buildLiveLogContext(bootstrap);
   const key = liveLogContextKey(context);
   useEffect(() => globalThis.desktopBridge?.on?.('vpn-live-logs', (event) => feed.onPush(event)), [feed]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the context
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key identifies the context
   useEffect(() => {
     feed.follow(context, isRead);
     return () => feed.stop();

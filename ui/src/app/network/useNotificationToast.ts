@@ -7,8 +7,8 @@ import { useRoot } from '../useRoot.ts';
 const TOAST_MS = 15_000;
 
 /**
- * The notification that just came in, for a while, with the function that puts it away. Only the main view shows
- * notifications; what comes in meanwhile is not shown later.
+ * Returns the latest notification for a while, and a function to hide it. Notifications that arrive while the main
+ * view is closed are not shown later.
  */
 export function useNotificationToast(canShow: boolean): [NotificationItem | null, () => void] {
   const { notifications, network } = useRoot();
@@ -25,7 +25,7 @@ export function useNotificationToast(canShow: boolean): [NotificationItem | null
   }, [key, latest, canShow]);
 
   if (toast && !canShow) setToast(null);
-  // Why the last connect failed is old news once the next one runs.
+  // A notification about the last connect is outdated when the next one starts.
   useEffect(() => {
     if (isConnecting) setToast(null);
   }, [isConnecting]);

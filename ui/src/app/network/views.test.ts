@@ -12,9 +12,11 @@ test.each([
   ['Frankfurt-2', 'frank 3', false],
   ['Zürich', 'ZURICH', true],
   ['Zürich', ' - ', true],
-])('%s is found by %j: %j', (text, query, found) => expect(matchesSearch(text, query)).toBe(found));
+  ['Москва-2', 'Киев', false],
+  ['दिल्ली कार्यालय', 'दिल्ली', true],
+])('the search matches %s with %j: %j', (text, query, found) => expect(matchesSearch(text, query)).toBe(found));
 
-test('a code is typed digit by digit, or pasted whole', () => {
+test('a code can be typed or pasted', () => {
   const code = pasteCode('12 34-56 78') ?? [];
   expect([code.join(''), isComplete(code), lastFilledBox(code)]).toEqual(['123456', true, 5]);
   const part = pasteCode('code 78') ?? [];
@@ -36,13 +38,13 @@ test.each([
   ['abc', 'bc', ''],
   ['aab', 'aba', 'a'],
   ['', 'ab', 'ab'],
-])('a log of %j followed by %j has %j new', (before, incoming, fresh) => {
+])('when the log %j becomes %j, the lines %j are new', (before, incoming, fresh) => {
   const merged = merge([...before], [...incoming]);
   expect(merged.fresh.join('')).toBe(fresh);
   expect(merged.next.map((line) => line.text).join('')).toBe(incoming);
 });
 
-test('the same log is the same list; a long one keeps its end', () => {
+test('an unchanged log returns the same list, and a long one keeps its last lines', () => {
   const { next, lines } = merge(['a', 'b'], ['a', 'b']);
   expect(next).toBe(lines);
   const long = mergeLogLines(
@@ -63,18 +65,18 @@ test.each([
   expect(parseLogLine(line)).toMatchObject({ time, message });
 });
 
-test('details take the first label that holds something', () => {
+test('details use the first label that has a value', () => {
   const from = ['Server public IP', 'Public IP'];
   expect(pickDetailValue({ 'Server public IP': ' ', 'Public IP': '203.0.113.20' }, from)).toBe('203.0.113.20');
   expect(pickDetailValue(null, from)).toBe('N/A');
 });
 
-test('companies are named with capitals', () => expect(titleCaseWords(' big-blue labs')).toBe('Big-Blue Labs'));
+test('company names are capitalised', () => expect(titleCaseWords(' big-blue labs')).toBe('Big-Blue Labs'));
 
 const samples = (...rates: number[]) => rates.map((down, second) => ({ at: second * 1000, down, up: 0 }));
 const window = { start: 0, end: 0, rangeMs: 60_000, width: 400, sampleGap: 1000 };
 
-test('sparse samples are drawn one by one, up to a moment between two of them', () => {
+test('sparse samples are drawn individually, and the end is interpolated', () => {
   const points = sampleSpeedSeries(samples(10, 20, 40, 80), 'down', { ...window, start: 1000, end: 2500 });
   expect(points).toEqual([
     { t: 0, v: 10 },
@@ -85,7 +87,7 @@ test('sparse samples are drawn one by one, up to a moment between two of them', 
   expect(sampleSpeedSeries(samples(10, 20), 'down', { ...window, end: -1 })).toEqual([]);
 });
 
-test('dense samples are drawn by the peak of every four pixels', () => {
+test('dense samples are reduced to the peak of every four pixels', () => {
   const tenMinutes = { ...window, rangeMs: 600_000, end: 11_000 };
   const points = sampleSpeedSeries(samples(1, 9, 2, 3, 4, 5, 1, 1, 7, 1, 1, 1), 'down', tenMinutes);
   expect(points).toEqual([
@@ -94,13 +96,13 @@ test('dense samples are drawn by the peak of every four pixels', () => {
   ]);
 });
 
-test('a young session is drawn in full detail over any range', () => {
+test('a new session is drawn in full detail in any range', () => {
   const rangeMs = coveredRange(3_600_000, 3000);
   expect(sampleSpeedSeries(samples(1, 9, 2, 3), 'down', { ...window, rangeMs, end: 3000 })).toHaveLength(4);
   expect(coveredRange(600_000, 600_000)).toBe(600_000);
 });
 
-test('the usual distance of samples leaves out the odd one', () => {
+test('the usual interval of samples ignores outliers', () => {
   const at = (...times: number[]) => times.map((time) => ({ at: time, down: 0, up: 0 }));
   expect(medianSampleInterval(at(0, 1000, 2000, 3000, 12_000))).toBe(1000);
   expect(medianSampleInterval(at(0, 20_000))).toBe(10_000);

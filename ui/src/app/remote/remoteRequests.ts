@@ -1,4 +1,4 @@
-/** How the pages of remote sessions reach the backend. */
+/** The backend calls for remote sessions. */
 import { t } from 'i18next';
 import type {
   RdpInputEvent,
@@ -16,7 +16,7 @@ export const sessionTypeOf = (type: unknown): SessionType => (type === 'terminal
 
 export interface RdpPeerList {
   peers: RdpPeer[];
-  /** A code of the broker. */
+  /** An error code of the broker. */
   error: string;
   policyBlocked: boolean;
   terminalPolicyBlocked: boolean;
@@ -36,7 +36,7 @@ interface RdpDiagnostics {
   connectionAgeSec: number;
 }
 
-/** A failure has things to say as well, so it is read like any other answer. */
+/** Failures are read like any other answer, because they contain the same fields. */
 export async function fetchRdpPeers(): Promise<RdpPeerList> {
   const { body, status } = await fetchEndpointResponse('GET /rdp/peers');
   const answer = asRecord(body);
@@ -68,7 +68,7 @@ export async function fetchRdpPeers(): Promise<RdpPeerList> {
   };
 }
 
-/** None for what cannot be asked. */
+/** Skips entries without a device, because they cannot be requested. */
 function readPeer(listed: unknown): RdpPeer[] {
   const { device_id, display_name, email, platform, session_types } = asRecord(listed) ?? {};
   if (!device_id) return [];
@@ -98,9 +98,9 @@ function normaliseRdpSettings(answer: Record<string, unknown>): RdpSettings {
 export const fetchRdpSettings = async (): Promise<RdpSettings> =>
   normaliseRdpSettings(await fetchEndpointRecord('GET /rdp/settings'));
 
-/** Answers the settings as they are after the change. */
+/** Returns the settings after the change. */
 export const saveRdpSettings = async (change: Sent<'POST /rdp/settings'>[0]['json']): Promise<RdpSettings> =>
-  normaliseRdpSettings(await insist('POST /rdp/settings', { json: change }));
+  normaliseRdpSettings(await requireSuccess('POST /rdp/settings', { json: change }));
 
 export interface RdpSessionProbe {
   active: boolean;
@@ -119,16 +119,16 @@ export async function fetchRdpSession(): Promise<RdpSessionProbe> {
   };
 }
 
-/** Resolves when the request has gone out; the answer to it comes as an event. */
+/** Resolves when the request was sent. The answer of the other user arrives as an event. */
 export async function connectRdpPeer(
   deviceId: string,
   { sessionType = 'screen', accessCode = '' }: { sessionType?: SessionType; accessCode?: string } = {},
 ): Promise<void> {
-  await insist('POST /rdp/connect', {
+  await requireSuccess('POST /rdp/connect', {
     json: {
       target_device_id: deviceId,
       session_type: sessionType,
-      // The other computer's own choice.
+      // The other computer chooses the shell.
       ...(sessionType === 'terminal' && { shell: '' }),
       ...(accessCode && { access_code: accessCode }),
     },
@@ -136,23 +136,23 @@ export async function connectRdpPeer(
 }
 
 export async function respondRdpSession(sessionId: string, accept: boolean, sessionType = ''): Promise<void> {
-  await insist('POST /rdp/respond', {
+  await requireSuccess('POST /rdp/respond', {
     json: { session_id: sessionId, accept, ...(sessionType && { session_type: sessionType }) },
   });
 }
 
 export const disconnectRdpSession = (sessionId: string): Promise<unknown> =>
-  insist('POST /rdp/disconnect', { json: { session_id: sessionId } });
+  requireSuccess('POST /rdp/disconnect', { json: { session_id: sessionId } });
 
-export const cancelRdpRequest = (): Promise<unknown> => insist('POST /rdp/cancel', { json: {} });
+export const cancelRdpRequest = (): Promise<unknown> => requireSuccess('POST /rdp/cancel', { json: {} });
 
-/** Settles once the event has arrived, or is lost. */
+/** Resolves when the event has arrived, or could not be sent. */
 export async function sendRdpInput(sessionId: string, event: RdpInputEvent): Promise<void> {
   await fetchEndpointRecord('POST /rdp/input', { json: { session_id: sessionId, ...event } }).catch(() => {});
 }
 
-/** An answer that names an error is a failure, whatever its status. */
-async function insist<Call extends Extract<keyof RemoteSessionCalls, `POST ${string}`>>(
+/** Also throws if the status is a success but the answer contains an error. */
+async function requireSuccess<Call extends Extract<keyof RemoteSessionCalls, `POST ${string}`>>(
   call: Call,
   ...sent: Sent<Call>
 ): Promise<Record<string, unknown>> {

@@ -1,4 +1,4 @@
-/** What the broker says, in the user's words. */
+/** The texts for the codes of the broker. */
 import type { TFunction } from 'i18next';
 import type { RdpSessionEvent } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
@@ -37,19 +37,19 @@ export function rdpDenialText(t: TFunction, reason: string): string {
   return key ? t(key) : t('widgets.content.rdp.deniedUnknown', { reason: reason || 'unknown' });
 }
 
-/** `local`: this computer itself could not go on. */
+/** `local`: the reason is a problem of this computer. */
 export function rdpFailureText(t: TFunction, reason: string, local: boolean): string {
   if (local && reason) return t('widgets.content.rdp.failedLocally', { reason });
   const key = FAILURES.get(reason);
   return key ? t(key) : t('widgets.content.rdp.failedUnknown', { reason: reason || 'unknown' });
 }
 
-/** A code without words of its own is shown as it is. */
+/** A code without a text is shown unchanged. */
 export function rdpBrokerErrorText(t: TFunction, code: string): string {
   const key = BROKER_ERRORS.get(code.trim());
   return key ? t(key) : code.trim();
 }
 
-/** Who wants something of this computer; empty when nobody says. */
+/** Who requests access to this computer; empty if it is unknown. */
 export const requesterName = ({ from_email, from_device_id }: RdpSessionEvent): string =>
   from_email || from_device_id || '';

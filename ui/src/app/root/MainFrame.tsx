@@ -11,7 +11,7 @@ import { useRoot } from '../useRoot.ts';
 const IncomingDialogs = lazy(() => import('../files/IncomingDialogs.tsx'));
 const TotpQrModal = lazy(() => import('../accounts/TotpQrModal.tsx'));
 
-/** The app behind the start-up screens, and what may lie above all of its pages. */
+/** The app, with the dialogs and notices that can appear on every page. */
 export default function MainFrame() {
   const files = useStore(useRoot().files);
   return (

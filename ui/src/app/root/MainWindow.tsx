@@ -16,7 +16,7 @@ export function MainWindow() {
   const [root] = useState(() => createRoot());
   useEffect(() => {
     log('Renderer mounted', { route: window.location.hash });
-    // It comes while the accounts are verified; a failure shows when it is needed.
+    // Loads the code while the accounts are verified. If this fails, rendering it reports the error.
     loadFrame().catch(() => {});
     return root.start();
   }, [root]);
@@ -25,7 +25,7 @@ export function MainWindow() {
   const verifying = useStore(root.accounts, (accounts) => accounts.verifying);
   const status = useStore(root.startup, (startup) => startup.status);
   const { loaded } = useAppFeatures();
-  // Deferred, so that the screen before stands until the app's code is there.
+  // Deferred, so that the previous screen stays until the app's code has been loaded.
   const screen = useDeferredValue(mainScreen(route, loaded && !verifying, status));
   return (
     <RootContext value={root}>

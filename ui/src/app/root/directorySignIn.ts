@@ -1,4 +1,4 @@
-/** A directory sign-in: the user is in the sign-in window, and the main window waits for the outcome. */
+/** During a directory sign-in, the user is in another window, and the main window waits for the result. */
 import type { AuthResultPayload, AuthStartedEvent } from '../../../../contract/index.ts';
 import { applyAuthResultToUrl } from '../profiles/authResult.ts';
 import { NETWORK_PAGE, type PageKey, ROUTES } from '../routes.ts';
@@ -7,7 +7,7 @@ import type { Navigation } from './navigation.ts';
 import type { StartupController } from './startup.ts';
 
 export interface DirectorySignIn {
-  /** Why the last sign-in failed, perhaps in no words; null once the user has been told. */
+  /** Why the last sign-in failed. May be empty. Null if it did not fail, or the user has seen the error. */
   failure: Store<string | null>;
   onStarted(event: AuthStartedEvent): void;
   onResult(result: AuthResultPayload): Promise<void>;
@@ -16,7 +16,7 @@ export interface DirectorySignIn {
 
 export function createDirectorySignIn(navigation: Navigation, startup: StartupController): DirectorySignIn {
   const failure = createStore<string | null>(null);
-  // One result counts for each sign-in; the one after a cancelled sign-in is the cancelled one's.
+  // Each sign-in has one result. The first one after cancelling belongs to the cancelled sign-in.
   let expecting: 'result' | 'cancelled result' | 'nothing' = 'result';
   let returnPage: PageKey = navigation.getState().page;
 
@@ -34,11 +34,11 @@ export function createDirectorySignIn(navigation: Navigation, startup: StartupCo
       expecting = 'nothing';
       if (expected !== 'result') return;
 
-      // The backend also says other things this way, for which nobody waits.
+      // The backend also sends other messages on this channel.
       const isAwaited = navigation.getState().route === ROUTES.AUTH_PENDING;
       const isUsable = applyAuthResultToUrl(result);
       if (isAwaited && !isUsable) failure.setState(String(result.error ?? ''));
-      // The profiles page says why it failed, where the next one starts.
+      // The profiles page shows the failure, and offers to sign in again.
       const page = failure.getState() === null ? returnPage : 'profile';
       await startup.refreshStartupData(page).catch(() => null);
       if (navigation.getState().route === ROUTES.AUTH_PENDING) navigation.go(ROUTES.APP, page);

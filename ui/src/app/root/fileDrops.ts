@@ -1,4 +1,4 @@
-/** Refuses files that no drop zone took: the browser would open them in place of the page. */
+/** Rejects files that are dropped outside of drop zones, because the browser would open them instead of the page. */
 export function blockFileDrops(target: EventTarget = window): () => void {
   const refuse = (event: Event) => {
     const { dataTransfer } = event as DragEvent;

@@ -1,4 +1,4 @@
-/** What the host wants to know of the main window's page. */
+/** Keeps the host informed about the connection, the page, the account and the language. */
 import i18next, { t } from 'i18next';
 import english from '../../../locales/en.json';
 import type { AccountRecord } from '../accounts/accounts.ts';
@@ -34,7 +34,7 @@ const HOST_TEXTS = [
   'widgets.content.rdp.anotherUser',
 ] as const;
 
-/** The host fills in the names that stand in its texts. */
+/** Sends the translations of the host's texts. The host replaces their placeholders itself. */
 const reportWords = () =>
   globalThis.desktopBridge?.send?.(
     'host-words',

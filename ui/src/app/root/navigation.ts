@@ -1,4 +1,4 @@
-/** Where the main window is: its route, the page asked for, and the navigation item last used. */
+/** The route and page of the main window. */
 import {
   DEFAULT_PAGE,
   isNavPage,
@@ -13,16 +13,16 @@ import { createStore, type Readable } from '../store.ts';
 
 export interface Place {
   route: Route;
-  /** The page asked for; the account gate may show another. */
+  /** The requested page. The account gate may show another one. */
   page: PageKey;
   lastNavPage: NavPage;
 }
 
 export interface Navigation extends Readable<Place> {
-  /** Moves the window there; the page counts only among the app's pages. */
+  /** Changes the address. The page only matters for the route `APP`. */
   go(route: Route, page?: PageKey): void;
   showPage(page: PageKey): void;
-  /** Takes over what the address says now. */
+  /** Adopts the route and page of the address. */
   followAddress(): void;
 }
 

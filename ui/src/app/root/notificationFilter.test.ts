@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shouldHideNotification } from './notificationFilter.ts';
 
-test('notices about a connection that the user gave up stay hidden for a while', () => {
+test('notices about a connection that the user has ended are hidden for a while', () => {
   const until = { abortedMfaNotificationSuppressUntil: 10, successNotificationSuppressUntil: 20 };
   const hidden = (message: unknown, now: number) => shouldHideNotification(message, until, now);
   expect([

@@ -6,7 +6,7 @@ const CONNECTED = ['connection successful', 'connected successfully', 'connected
 
 type Suppression = Pick<NetworkState, 'abortedMfaNotificationSuppressUntil' | 'successNotificationSuppressUntil'>;
 
-/** A notice about a connection that the user has just given up says nothing new. */
+/** Hides late notices about a connection that the user has just ended. */
 export function shouldHideNotification(message: unknown, suppression: Suppression, now: number): boolean {
   const text = plainText(message).toLowerCase();
   const says = (phrases: string[]) => phrases.some((phrase) => text.includes(phrase));

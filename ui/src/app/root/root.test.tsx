@@ -71,7 +71,7 @@ test.each([
   ['#/boot', '#/app/home'],
   ['#/app/settings', '#/app/home'],
   ['#/accounts', '#/app/network'],
-])('a window opened at %s verifies the accounts and lands on %s', async (hash, landing) => {
+])('a window opened at %s verifies the accounts and opens %s', async (hash, landing) => {
   open(hash);
   await clock.advance(999);
   expect(screen()).toBe('verifying');
@@ -82,7 +82,7 @@ test.each([
   expect(shownProfile()).toBe('ana.ovpn');
 });
 
-test('a silent backend opens an app without an account, and fills it once it answers', async () => {
+test('without an answer, the app opens without an account, and loads the data later', async () => {
   for (const path of ['/available_accounts', '/get_main_app_variables']) fake.backend(path, silence);
   open();
   await clock.advance(19_999);
@@ -98,7 +98,7 @@ test('a silent backend opens an app without an account, and fills it once it ans
   expect(shownProfile()).toBe('ana.ovpn');
 });
 
-test('with an account, a slow start-up says so, and opens when the answer comes after all', async () => {
+test('with an account, a slow start-up shows an error, but the app opens when the answer arrives', async () => {
   let answer = (_body: unknown) => {};
   fake.backend('/get_main_app_variables', () => new Promise((resolve) => (answer = resolve)));
   open();
@@ -110,7 +110,7 @@ test('with an account, a slow start-up says so, and opens when the answer comes 
   expect(screen()).toBe('app');
 });
 
-test('a crashing backend is asked once more, then the failure stands until the user retries', async () => {
+test('a crashing backend is asked once more, then the error is shown until the user retries', async () => {
   const crash = () => Promise.reject(new Error('Python bridge closed before request 2 completed'));
   fake.backend('/get_main_app_variables', crash);
   open();
@@ -128,7 +128,7 @@ test('a crashing backend is asked once more, then the failure stands until the u
   expect(screen()).toBe('app');
 });
 
-test('a reset in the middle runs the start-up again; one behind the open app does not', async () => {
+test('a restart of the backend repeats the start-up, but not once the app is open', async () => {
   fake.backend('/get_main_app_variables', silence);
   open();
   await clock.advance(5000);
@@ -143,7 +143,7 @@ test('a reset in the middle runs the start-up again; one behind the open app doe
   expect(fake.calls).toHaveLength(calls);
 });
 
-test('accounts that cannot be read are tried again, ever more rarely, and at once after a reset', async () => {
+test('loading the accounts is retried at growing intervals, and immediately after a restart of the backend', async () => {
   const tries: number[] = [];
   fake.backend('/available_accounts', () => {
     tries.push((clock.now() - 1_000_000) / 1000);
@@ -161,7 +161,7 @@ test('accounts that cannot be read are tried again, ever more rarely, and at onc
   expect(selected()).toBe('ana@acme.example');
 });
 
-test('accounts that cannot be read again stay, and are tried again', async () => {
+test('if reloading the accounts fails, the old ones stay and it is retried', async () => {
   await openApp();
   fake.backend('/available_accounts', failed(500, 'No disk'));
   root.openAccounts();
@@ -173,7 +173,7 @@ test('accounts that cannot be read again stay, and are tried again', async () =>
   expect(selected()).toBe('ben@acme.example');
 });
 
-test('a tunnel goes down with the account that it belongs to', async () => {
+test('switching the account closes its tunnel', async () => {
   fake.backend('/check_logs', [{ ...profilesOf('ana').all_user_data[0], user: 'ana', connection: 'CONNECTED' }]);
   fake.backend('/connection_data', {});
   fake.backend('/disconnect_force', {});
@@ -184,7 +184,7 @@ test('a tunnel goes down with the account that it belongs to', async () => {
   expect(fake.calls.map(({ path }) => path)).toContain('/disconnect_force');
 });
 
-test('a try that outlasts a failed refresh does not end the trying', async () => {
+test('a retry that ends after a failed reload does not stop further retries', async () => {
   fake.backend('/available_accounts', silence);
   open();
   let fail = () => {};
@@ -202,7 +202,7 @@ test('a try that outlasts a failed refresh does not end the trying', async () =>
   expect(selected()).toBe('ana@acme.example');
 });
 
-test('an answer from before an account switch never replaces the new account’s data', async () => {
+test("an answer from before an account switch never replaces the new account's data", async () => {
   await openApp();
   let answerLate = (_body: unknown) => {};
   fake.backend('/get_main_app_variables', () => new Promise((resolve) => (answerLate = resolve)));
@@ -220,7 +220,7 @@ test('an answer from before an account switch never replaces the new account’s
   expect(shownProfile()).toBe('ben.ovpn');
 });
 
-test('a gateway that is chosen while the list is read stays chosen', async () => {
+test('a gateway stays selected if the accounts are being reloaded', async () => {
   await openApp();
   void root.accounts.reload();
   fake.backend('/select_gateway', {});
@@ -232,7 +232,7 @@ test('a gateway that is chosen while the list is read stays chosen', async () =>
   });
 });
 
-test('the account stays when the tunnel could not be taken down', async () => {
+test('the account is not switched if the tunnel cannot be closed', async () => {
   await openApp();
   fake.backend('/disconnect_force', { error: 'busy' });
   const switched = root.accounts.switchTo(listed('ben'), { disconnectFirst: true });
@@ -245,7 +245,7 @@ test('the account stays when the tunnel could not be taken down', async () => {
   });
 });
 
-test('leaving the account list loads the start-up data only when something changed', async () => {
+test('leaving the account list only loads the start-up data if something has changed', async () => {
   await openApp();
   root.openAccounts();
   await clock.advance(1000);
@@ -259,7 +259,7 @@ test('leaving the account list loads the start-up data only when something chang
   expect(window.location.hash).toBe('#/app/network');
 });
 
-test('without the account that it requires, the client shows the network page and the settings only', async () => {
+test('without a required account, only the network page and the settings are available', async () => {
   fake.backend('/available_accounts', { accounts: [] });
   await openApp();
   fake.push('navigate-to-page', { page: 'security' });
@@ -268,7 +268,7 @@ test('without the account that it requires, the client shows the network page an
   expect(window.location.hash).toBe('#/app/settings');
 });
 
-test('the first account leads on to the network page, which the user saw all the time', async () => {
+test('after adding the first account, the user stays on the network page', async () => {
   fake.backend('/available_accounts', { accounts: [] });
   await openApp();
   expect([window.location.hash, root.shownPage.getState()]).toEqual(['#/app/home', 'network']);
@@ -278,7 +278,7 @@ test('the first account leads on to the network page, which the user saw all the
   expect(window.location.hash).toBe('#/app/network');
 });
 
-test('a page that is chosen takes the place of the account list, and the profiles are reached from there', async () => {
+test('selecting a page closes the account list, and so does opening the profiles', async () => {
   await openApp();
   root.openAccounts();
   root.selectPage('network');
@@ -288,7 +288,7 @@ test('a page that is chosen takes the place of the account list, and the profile
   expect([root.listOpen.getState(), window.location.hash]).toEqual([false, '#/app/profile']);
 });
 
-test('no tool opens before there is an account', async () => {
+test('tools do not open without a required account', async () => {
   fake.backend('/available_accounts', { accounts: [] });
   await openApp();
   root.openTool('pc-scan');
@@ -296,9 +296,9 @@ test('no tool opens before there is an account', async () => {
 });
 
 test.each([
-  ['without a profile leads to where one is chosen', [], '#/app/network', 0],
-  ['sends the connect from where the user is', [{}], '#/app/home', 1],
-  ['leads to where a code is typed in', [{ mfa: 'True' }], '#/app/network', 0],
+  ['opens the network page without a profile', [], '#/app/network', 0],
+  ['stays on the page if the profile is complete', [{}], '#/app/home', 1],
+  ['opens the network page if a code is needed', [{ mfa: 'True' }], '#/app/network', 0],
 ])('connecting from another page %s', async (_name, profiles, place, commands) => {
   const [profile] = profilesOf('ana').all_user_data;
   const all_user_data = profiles.map((changes) => ({ ...profile, commonname: 'laptop', ...changes }));
@@ -311,7 +311,7 @@ test.each([
   expect(fake.calls.filter(({ path }) => path === '/command_vpn')).toHaveLength(commands);
 });
 
-test('while a profile is awaited, only the account list opens', async () => {
+test('while the client waits for a certificate, only the account list opens', async () => {
   await openApp();
   root.profileWaiting.setState(true);
   root.selectPage('settings');
@@ -320,7 +320,7 @@ test('while a profile is awaited, only the account list opens', async () => {
   expect(root.listOpen.getState()).toBe(true);
 });
 
-test('a directory sign-in ends on the profiles it found, and counts once', async () => {
+test('a directory sign-in opens the profiles that it found, and its result is only used once', async () => {
   await openApp();
   const result = { email: 'ana@acme.example', cid_list: ['1'], lid_list: ['2'], cname_list: ['pc'] };
   fake.push('auth-started', { status: 'Success' });
@@ -337,7 +337,7 @@ test('a directory sign-in ends on the profiles it found, and counts once', async
   expect(window.location.hash).toBe('#/app/home');
 });
 
-test('the result of a sign-in that nobody waits for changes nothing', async () => {
+test('results are ignored without a sign-in or after cancelling it', async () => {
   await openApp();
   fake.push('ad-auth-result', { error: 'Not about a sign-in' });
   await clock.advance(0);
@@ -357,7 +357,7 @@ test('the result of a sign-in that nobody waits for changes nothing', async () =
   expect(window.location.hash).toBe('#/app/profile');
 });
 
-test('a pushed enrolment code can delete no account’s file', async () => {
+test('a pushed QR code is not linked to an account, so it cannot delete the stored one', async () => {
   await openApp();
   fake.host('get-totp-qr-image', () => ({ ok: true, b64: btoa('ana') }));
   const qr = root.enrolmentQr;
@@ -370,7 +370,7 @@ test('a pushed enrolment code can delete no account’s file', async () => {
   expect(await qr.handleDeleteQr(null)).toEqual({ ok: false, error: 'No account selected.' });
 });
 
-test('the host hears its own words in the language of the page, with the places for names left open', async () => {
+test("the host gets its texts in the page's language, with their placeholders", async () => {
   const words = () => fake.sent.findLast(({ channel }) => channel === 'host-words')?.data[0];
   await openApp();
   await i18next.changeLanguage('de');

@@ -1,7 +1,4 @@
-/**
- * The main window's state and what drives it; the components only draw what stands here, and reach it by `useRoot`.
- * Every part is a store, with what it can do beside it.
- */
+/** The state and functions of the main window. Components access them with `useRoot`. */
 import type { BackendStopNotice, ToolId } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
@@ -30,39 +27,39 @@ import { createStartup, type StartupController } from './startup.ts';
 
 export interface Root extends Runtimes {
   navigation: Navigation;
-  /** The page asked for, or the one that the account gate shows in its place. */
+  /** The requested page, or the one that the account gate shows instead. */
   shownPage: Readable<PageKey>;
   /** The navigation item that the shown page belongs to. */
   navPage: Readable<NavPage>;
-  /** The client requires an account and has none. */
+  /** An account is required and there is none. */
   gateActive: Readable<boolean>;
   accounts: AccountListController;
   startup: StartupController;
   signIn: DirectorySignIn;
   enrolmentQr: EnrolmentQr;
-  /** The account list stands in front of the network page. */
+  /** The account list is shown instead of the network page. */
   listOpen: Store<boolean>;
-  /** A short notice of the accounts screen: "added" or "removed". */
+  /** What has just happened to an account: "added", "removed" or nothing. */
   accountNotice: Store<string>;
-  /** The profiles page waits for a certificate, and navigation with it. */
+  /** The profiles page waits for a certificate, so the user cannot leave it. */
   profileWaiting: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
   qkdActivity: Store<QkdActivity>;
-  /** The tool that the tools page is to open next. */
+  /** The tool that the tools page should open next. */
   requestedTool: Store<ToolId | null>;
 
   selectPage(page: string): void;
   openTool(id: ToolId): void;
-  /** Connects from any page; what has to be asked for first is asked on the network page. */
+  /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
   connect(): void;
   openAccounts(): void;
-  /** From the account list to the access profiles of the selected account. */
+  /** Opens the access profiles of the selected account. */
   openProfiles(): void;
-  /** Back from the account list to where the user was, when nothing has changed there. */
+  /** Leaves the account list. Only reloads the start-up data if another account was selected. */
   closeAccounts(): void;
-  /** From the account list into the app, with the data of the account now selected. */
+  /** Leaves the account list, and loads the start-up data of the selected account. */
   enterApp(): void;
-  /** Begins the start-up and listens to the host; the function that it returns ends both. */
+  /** Starts to load data and to listen to the host, until the returned function is called. */
   start(): () => void;
 }
 
@@ -145,7 +142,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     else enterApp();
   }
 
-  /** The first run waits for the accounts, and for a sign-in that is under way. */
+  /** The start-up waits for the accounts, and for a running sign-in. */
   function startWhenVerified() {
     const verified = !accounts.getState().verifying && appFeatures.getState().loaded;
     const signingIn = navigation.getState().route === ROUTES.AUTH_PENDING;
@@ -171,7 +168,7 @@ export function createRoot(clock: Clock = systemClock): Root {
       on('refresh-app-variables', () => {
         void accounts.reload();
         if (startup.getState().status === 'idle') startup.loadEarly();
-        else startup.refreshStartupData().catch(() => {}); // What is shown stays.
+        else startup.refreshStartupData().catch(() => {}); // The pages keep the previous data.
       }),
       on('backend-crashed', (notice) => backendNotice.setState({ ...notice, ts: notice.ts || clock.now() })),
       on('navigate-to-page', ({ page }) => {
@@ -193,7 +190,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     });
   }
 
-  /** The gate showed the network page in place of the one asked for. Once it opens, the user stays where they are. */
+  /** The gate showed the network page instead of the requested one. When it opens, the user stays there. */
   function followGate() {
     const { route, page } = navigation.getState();
     if (!gateActive.getState() && route === ROUTES.APP) navigation.go(ROUTES.APP, gatePage(page, true));

@@ -1,4 +1,4 @@
-/** The features that work on while their pages are closed; they last as long as the main window's page. */
+/** The features that keep running while their pages are closed. */
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import type { FilesRuntime, QkdActivity } from '../files/filesRuntime.ts';
@@ -20,7 +20,7 @@ export interface Runtimes {
   notifications: NotificationsRuntime;
   settings: SettingsRuntime;
   securityCheck: SecurityCheckStore;
-  /** Null until its code is there: it comes while the window starts. */
+  /** Null until its code has been loaded. */
   files: Readable<FilesRuntime | null>;
 }
 
@@ -72,7 +72,7 @@ export function createRuntimes(
     const updateNetwork = () => network.update(networkInputs());
     const stopNetwork = network.start();
     updateNetwork();
-    // The files page needs the same code, and says so when it cannot be loaded.
+    // The files page needs the same code, and reports when it cannot be loaded.
     loadFiles().catch(() => {});
     return endAll([
       stopNetwork,

@@ -3,7 +3,7 @@ import type { StartupData } from '../vpn/startupData.ts';
 
 export type Screen = 'signIn' | 'verifying' | 'failed' | 'preparing' | 'app';
 
-/** What the main window shows: the app, or how far the road to it has come. */
+/** Whether the main window shows the app or a start-up screen. */
 export function mainScreen(route: Route, verified: boolean, startup: StartupData['status']): Screen {
   if (route === ROUTES.AUTH_PENDING) return 'signIn';
   if (startup === 'ready') return 'app';

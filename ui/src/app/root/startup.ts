@@ -1,4 +1,4 @@
-/** Loads the start-up data, and keeps it in step with the selected account. */
+/** Loads the start-up data, and reloads it when another account is selected. */
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { toastStore } from '../kit/toast.ts';
@@ -18,25 +18,25 @@ import {
 } from '../vpn/startupData.ts';
 import type { Navigation } from './navigation.ts';
 
-/** After a reset or a resume the backend gets a moment to come up. */
+/** Gives the backend time to start again. */
 const RERUN_DELAY_MS = 250;
 const FOLLOW_AGAIN_MS = 5000;
-/** Long enough to be read by somebody who did nothing to bring it about. */
+/** Longer than other toasts, because the user does not expect it. */
 const FAILURE_TOAST_MS = 8000;
 
 export interface StartupController extends Readable<StartupData> {
-  /** Asks for the data ahead of the first run, which then takes it from here. */
+  /** Requests the data for the first `runStartup` in advance. */
   loadEarly(): void;
-  /** Loads behind the loading screen and opens the app on the page. */
+  /** Shows the loading screen, loads the data, and opens the page. */
   runStartup(page?: PageKey): Promise<void>;
   restartStartup(page?: PageKey): Promise<void>;
-  /** Loads behind the pages, and then shows the landing page if one is given. Rejects, and changes nothing, when the data cannot be loaded. */
+  /** Loads the data without a loading screen, then opens the landing page if there is one. Rejects if it fails. */
   refreshStartupData(landing?: PageKey): Promise<StartupData>;
-  /** The backend started over or the computer woke up: a start-up that had not ended runs again. */
+  /** Repeats an unfinished start-up after the backend was restarted or the computer has slept. */
   rerunIfUnfinished(): void;
-  /** Loads anew when another account has been selected since the last load. */
+  /** Reloads the data if another account has been selected. */
   followAccount(): Promise<void>;
-  /** The account whose data it is; empty while that is not known. */
+  /** The account that the data belongs to. Empty if unknown. */
   loadedFor(): string;
   leaveProfiles(): void;
 }
@@ -50,9 +50,9 @@ export function createStartup(
   const accountId = () => accounts.getState().data.selectedAccount?.id ?? '';
 
   let loadedFor = '';
-  /** The account whose data is being loaded because it was selected. */
+  /** The newly selected account whose data is being loaded. */
   let following: string | null = null;
-  // Loads are numbered as they are asked for: whatever is older than what is shown changes nothing.
+  // Requests are numbered, so that the data of older ones never replaces newer data.
   let asked = 0;
   let lastRun = 0;
   let shown = 0;
@@ -81,7 +81,7 @@ export function createStartup(
         store.setState({ ...store.getState(), status: 'error', error: shownError(error) });
         return;
       }
-      // Without an account the app opens all the same: one can be added there, and the tools need none.
+      // Without an account, the app opens anyway: users can add one there, and the tools do not need any.
       if (store.getState().status !== 'ready') {
         show(number, '', NOTHING_LOADED);
         toastStore.show(shownError(error), { tone: 'error', duration: FAILURE_TOAST_MS });
@@ -94,7 +94,7 @@ export function createStartup(
     try {
       const loaded = await loading;
       if (number !== lastRun) return;
-      // An answer that outlasted our patience is still welcome, but the user may be elsewhere by now.
+      // A late answer is still used, but the user may already have opened another page.
       const alreadyOpen = failed && store.getState().status === 'ready';
       const { bootstrap } = show(number, account, loaded);
       if (!alreadyOpen) navigation.go(ROUTES.APP, startPageForSelection(bootstrap, page));
@@ -132,7 +132,7 @@ export function createStartup(
       await refreshStartupData();
     } catch {
       if (following !== account) return;
-      // Until then nothing can be connected: the data is another account's.
+      // Until then, the user cannot connect, because the data belongs to another account.
       if (account) clock.after(FOLLOW_AGAIN_MS, () => void followAccount());
       else show(++asked, '', NOTHING_LOADED);
     } finally {
@@ -147,7 +147,7 @@ export function createStartup(
     subscribe: store.subscribe,
     loadEarly() {
       early = { loading: fetchStartupData(), since: clock.now() };
-      early.loading.catch(() => {}); // The run that takes it deals with the failure.
+      early.loading.catch(() => {}); // `runStartup` handles the error.
     },
     runStartup,
     restartStartup,

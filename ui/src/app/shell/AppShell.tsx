@@ -13,10 +13,10 @@ import { PAGES } from './pages.tsx';
 import { AppTopBar } from './TopBar.tsx';
 import { useHandOffs } from './useHandOffs.ts';
 
-/** These pages reach the window's edges; the others keep their distance. */
+/** The pages without a margin. */
 const EDGE_TO_EDGE_PAGES: readonly string[] = ['home', 'security', 'settings', 'notifications', 'widgets', 'files'];
 
-/** The frame of the main window: the bars, the page between them, and what may lie above. */
+/** The frame of the main window: the page, the bars, and everything above them. */
 export function AppShell() {
   useHandOffs();
   return (
@@ -33,7 +33,7 @@ export function AppShell() {
 }
 
 function ShownPage() {
-  // The bars answer at once; a heavy page may take its time, and the one before stays until it is there.
+  // Deferred, so that the bars react immediately and the previous page stays until the next one is ready.
   const page = useDeferredValue<PageKey | ''>(useStore(useRoot().shownPage), '');
   const Page = page && PAGES[page];
   return (

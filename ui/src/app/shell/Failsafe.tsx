@@ -16,8 +16,8 @@ interface FailsafeProps {
 }
 
 /**
- * Keeps a part of the window that cannot be drawn from taking the rest with it. The likeliest cause is an
- * update that replaced the client's files while it ran: what is loaded only when it is opened is gone then.
+ * Shows a replacement for a part of the window that fails to render. The most likely cause is an update that
+ * has replaced the files of the running client, so that code for other pages can no longer be loaded.
  */
 export class Failsafe extends Component<FailsafeProps, { failed: boolean }> {
   override state = { failed: false };
@@ -34,7 +34,7 @@ export class Failsafe extends Component<FailsafeProps, { failed: boolean }> {
   }
 }
 
-/** Loading the page anew finds the files as they are now. */
+/** Reloading the page loads the current files. */
 function ReloadButton() {
   const { t } = useTranslation();
   return (

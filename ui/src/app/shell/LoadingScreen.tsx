@@ -4,19 +4,19 @@ import { BrandWordmark } from '../art/BrandWordmark.tsx';
 import { LoadedPart } from '../kit/LoadedPart.tsx';
 import { WindowControls } from '../kit/WindowControls.tsx';
 
-// Setting up its drawing takes longer than everything else here: the words are on the screen before it.
+// Loaded separately, because it takes the longest, and the text should appear before it.
 const CircuitShieldEmblem = lazy(async () => ({
   default: (await import('../art/CircuitShieldEmblem.tsx')).CircuitShieldEmblem,
 }));
 
-/** It moves while the client has other work to do. */
+/** Low, because the client is busy starting. */
 const LOADING_EMBLEM_FPS = 30;
 const DOTS = [0, 1, 2, 3, 4, 5, 6];
 
 interface LoadingScreenProps {
   title?: string;
   description?: string;
-  /** A way out, for a screen that does not end by itself. */
+  /** A button for screens that do not close by themselves. */
   action?: ReactNode;
   art?: 'dots' | 'shield';
 }

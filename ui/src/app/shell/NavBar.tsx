@@ -93,7 +93,7 @@ function NavBarSlot({ page, labelKey, position, active }: NavBarSlotProps) {
   );
 }
 
-/** How often the active item has changed from one to another; each time the lens gets a new bead to squash. */
+/** Counts the changes of the active item. Each one starts the animation of the highlight. */
 function useTurns(activeIndex: number): number {
   const [{ index, turns }, setLast] = useState({ index: activeIndex, turns: 0 });
   if (index !== activeIndex) {

@@ -39,7 +39,7 @@ export function AppTopBar() {
   );
 }
 
-/** The files page shows it by itself. */
+/** Hidden on the files page, which shows the transfers itself. */
 function TransferActivity() {
   const { files, shownPage, selectPage } = useRoot();
   const runtime = useStore(files);

@@ -1,4 +1,4 @@
-/** Every page of the main window by its key, the default export of its file. It is loaded when it is first opened. */
+/** The pages of the main window. Each is the default export of its file, and loaded when it is first opened. */
 import { type ComponentType, lazy } from 'react';
 import type { PageKey } from '../routes.ts';
 

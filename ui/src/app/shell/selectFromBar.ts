@@ -4,7 +4,7 @@ import { toastStore } from '../kit/toast.ts';
 import type { PageKey } from '../routes.ts';
 import type { useRoot } from '../useRoot.ts';
 
-/** Shows the page, or says why it stays closed. */
+/** Opens a page, or shows why it is locked. */
 export function selectFromBar(root: ReturnType<typeof useRoot>, page: PageKey): void {
   if (isPageLocked(root.gateActive.getState(), page)) toastStore.show(t('accounts.gate.locked'), { tone: 'info' });
   root.selectPage(page);

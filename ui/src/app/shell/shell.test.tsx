@@ -13,7 +13,7 @@ import { AppShell } from './AppShell.tsx';
 import { BACKEND_NOTICE_MS, BackendNotice } from './BackendNotice.tsx';
 import { AppNavBar } from './NavBar.tsx';
 
-// The pages have tests of their own; here they only say their names.
+// The pages have their own tests. Here they only show their names.
 const shown = vi.hoisted(() => ({ draws: 0, failure: null as Error | null, loading: null as Promise<void> | null }));
 vi.mock('./pages.tsx', () => ({
   PAGES: { home: () => <ShownPage name="home" />, network: () => <ShownPage name="network" />, widgets: () => null },
@@ -50,7 +50,7 @@ afterEach(cleanup);
 
 const show = (page: PageKey) => act(async () => root.navigation.showPage(page));
 const press = (code: string, keys: object = { ctrlKey: true }) => fireEvent.keyDown(document.body, { code, ...keys });
-test('Ctrl and a digit select a page on any keyboard, but not below a dialog', () => {
+test('Ctrl and a digit select a page in any keyboard layout, but not while a dialog is open', () => {
   renderIn(root, <AppShell />);
   expect(press('Digit3', { ctrlKey: true, key: '"' })).toBe(false);
   press('Numpad5');
@@ -64,7 +64,7 @@ test('Ctrl and a digit select a page on any keyboard, but not below a dialog', (
   expect(selectPage).toHaveBeenCalledTimes(2);
 });
 
-test('a locked page says why', () => {
+test('selecting a locked page shows why it is locked', () => {
   renderIn({ ...root, gateActive: createStore(true) }, <AppShell />);
   for (const name of ['Home', 'Notifications']) {
     fireEvent.click(screen.getByRole('button', { name }));
@@ -75,13 +75,13 @@ test('a locked page says why', () => {
   expect(toastStore.getState()).toBeNull();
 });
 
-test('a link from outside opens the link inspector', () => {
+test('a link from the desktop opens the link inspector', () => {
   renderIn(root, <AppShell />);
   fake.push('inspect-link', { link: 'https://acme.example' });
   expect(root.requestedTool.getState()).toBe('link-inspector');
 });
 
-test('news of a feature draws nothing but what shows it', () => {
+test('changes of a feature do not re-render the page', () => {
   const network = inState(root.network, {});
   const settings = inState(root.settings, {});
   const notifications = inState(root.notifications, {});
@@ -96,7 +96,7 @@ test('news of a feature draws nothing but what shows it', () => {
   expect(shown.draws).toBe(draws);
 });
 
-test('a page stands until the code of the next one is there', async () => {
+test('a page stays until the next one has been loaded', async () => {
   renderIn(root, <AppShell />);
   let arrive = () => {};
   shown.loading = new Promise((resolve) => {
@@ -109,7 +109,7 @@ test('a page stands until the code of the next one is there', async () => {
   shown.loading = null;
 });
 
-test('a page that cannot be drawn leaves the rest of the window, and its reason in the log', async () => {
+test('if a page fails to render, the rest of the window stays and the error is logged', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   shown.failure = new Error('Failed to fetch dynamically imported module');
   renderIn(root, <AppShell />);
@@ -122,7 +122,7 @@ test('a page that cannot be drawn leaves the rest of the window, and its reason 
   vi.restoreAllMocks();
 });
 
-test('the notifications button leads back to where it was pressed', async () => {
+test('the notifications button returns to the previous page', async () => {
   renderIn(root, <AppShell />);
   await show('widgets');
   await show('notifications');
@@ -130,7 +130,7 @@ test('the notifications button leads back to where it was pressed', async () => 
   expect(selectPage).toHaveBeenCalledWith('widgets');
 });
 
-test('the window’s size follows the host', async () => {
+test('the buttons of the window change its size and close it', async () => {
   fake.host('set-main-window-expanded', (expanded) => ({ expanded }));
   renderIn(root, <AppShell />);
   fireEvent.click(screen.getByRole('button', { name: 'Expand window' }));
@@ -140,7 +140,7 @@ test('the window’s size follows the host', async () => {
   expect(fake.sent.at(-1)?.channel).toBe('close-main-window');
 });
 
-test('the lens squashes on each change from one item to another', async () => {
+test('the highlight is animated on each change of the active item', async () => {
   const { container } = renderIn(root, <AppNavBar />);
   const squash = () => container.querySelector('.app-navbar__lens-bead--squash');
   expect(squash()).toBeNull();
@@ -151,7 +151,7 @@ test('the lens squashes on each change from one item to another', async () => {
   expect(squash()).not.toBe(first);
 });
 
-test('a newer notice of the backend keeps the notice on the screen', () => {
+test('a new notice about the backend is shown for the full time', () => {
   vi.useFakeTimers();
   const notice = { summary: 'KeyError', request: 'GET /check_logs', willRetry: true, ts: 1 };
   root.backendNotice.setState(notice);

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** From 1 to 9 for Ctrl and a digit key, whatever the keyboard's layout types with it. */
+/** The digit that is pressed with Ctrl, in any keyboard layout. */
 function shortcutDigit(event: KeyboardEvent): number | null {
   const { ctrlKey, altKey, shiftKey, metaKey, code } = event;
   if (!ctrlKey || altKey || shiftKey || metaKey) return null;
@@ -10,7 +10,7 @@ function shortcutDigit(event: KeyboardEvent): number | null {
 
 const MODAL = '[aria-modal="true"], .settings-page__modal-layer';
 
-/** Ctrl and n picks the n-th item, unless something modal is open anywhere on the page. */
+/** Ctrl+1 selects the first item, and so on, unless a dialog is open. */
 export function useDigitShortcuts<Item>(items: readonly Item[], onSelect: (item: Item) => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const digit = shortcutDigit(event);
@@ -21,7 +21,7 @@ export function useDigitShortcuts<Item>(items: readonly Item[], onSelect: (item:
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
-    // At the window itself, the platform has already claimed every key that the browser would act on.
+    // Not on the window: the script of `platform/` there has already prevented the browser's own shortcuts.
     document.addEventListener('keydown', listener);
     return () => document.removeEventListener('keydown', listener);
   }, []);

@@ -3,7 +3,7 @@ import { endAll } from '../store.ts';
 import { requestFileEncryption, requestLinkInspection } from '../tools/handOff.ts';
 import { useRoot } from '../useRoot.ts';
 
-/** A link or a file that the desktop hands to the client goes to its tool, which is opened for it. */
+/** Opens the links and files that the desktop gives to the client in their tools. */
 export function useHandOffs(): void {
   const { openTool } = useRoot();
   useEffect(() => {

@@ -50,18 +50,18 @@ test.each<[Partial<TrayInputs>, object]>([
     { line: 'No Corvane account', action: { kind: 'account', label: 'Add a Corvane account' } },
   ],
   [{ accountGateActive: true }, { tone: 'disconnected', line: '', action: null }],
-])('the connection in the tray with %j', (changes, connection) => {
+])('shows the connection in the tray for %j', (changes, connection) => {
   expect(buildTrayModel(t, { ...inputs, ...changes }).connection).toMatchObject(connection);
 });
 
-test('the tray offers the tools that can be used now', () => {
+test('the tray contains the available tools', () => {
   const ids = (changes: Partial<TrayInputs>) => buildTrayModel(t, { ...inputs, ...changes }).tools.map(({ id }) => id);
   expect(ids({})).toHaveLength(11);
   expect(ids({ connection: down, zivraEnabled: true })).not.toContain('rdp');
   expect(ids({ accountGateActive: true })).toEqual([]);
 });
 
-test('the tray tells the score of the last security check', () => {
+test('the tray shows the score of the last security check', () => {
   const security = (changes: Partial<TrayInputs['security']>) =>
     buildTrayModel(t, { ...inputs, security: { ...inputs.security, ...changes } }).security;
   const results = [
@@ -109,7 +109,7 @@ function showTray(connection: TrayConnection, hasAccount: boolean) {
   return { ...renderIn(stand, <TrayBridge />), gateActive, done, click };
 }
 
-test('only a model that stood for a moment is sent, and none remains when the page goes', () => {
+test('sends the menu when it has stopped changing, and removes it when the page closes', () => {
   vi.useFakeTimers();
   const { gateActive, unmount } = showTray(up, true);
   vi.advanceTimersByTime(100);
@@ -122,7 +122,7 @@ test('only a model that stood for a moment is sent, and none remains when the pa
   expect(fake.sent.map(({ data: [model] }) => model)).toEqual([expect.objectContaining({ tools: [] }), null]);
 });
 
-test('a click in the tray does what it says', () => {
+test('carries out clicks in the tray', () => {
   const connected = showTray(up, true);
   connected.click({ type: 'toggle-connection' });
   connected.click({ type: 'open-tool', id: 'rdp' });

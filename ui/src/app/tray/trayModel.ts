@@ -1,4 +1,4 @@
-/** What the tray menu says, from what the main window's page knows. */
+/** Builds the tray menu from the state of the main window. */
 import type { TFunction } from 'i18next';
 import type { ConnectionTone, TrayModel } from '../../../../contract/index.ts';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
@@ -13,22 +13,22 @@ export type TrayConnection = Pick<
 >;
 
 interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
-  /** A check runs, or is about to. */
+  /** A check is running or about to start. */
   running: boolean;
 }
 
 export interface TrayInputs {
   connection: TrayConnection;
   hasAccount: boolean;
-  /** The active account's; may be empty. */
+  /** The gateway of the active account. May be empty. */
   gateway: string;
-  /** The client requires an account and has none: only opening and quitting are left. */
+  /** An account is required and there is none, so the menu only offers to open and to quit. */
   accountGateActive: boolean;
   zivraEnabled: boolean;
   security: TraySecurity;
 }
 
-/** A tunnel that is being re-established counts as connecting. */
+/** A tunnel that is being restored counts as connecting. */
 export const trayTone = ({ reconnecting, statusTone }: TrayConnection): ConnectionTone =>
   reconnecting ? 'connecting' : statusTone;
 

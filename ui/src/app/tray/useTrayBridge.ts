@@ -9,10 +9,10 @@ import { useZivraAccess } from '../tools/zivra/useZivraAccess.ts';
 import { useRoot } from '../useRoot.ts';
 import { buildTrayModel, trayTone } from './trayModel.ts';
 
-/** The menu changes once things have settled, not with every step on the way. */
+/** Combines quick changes into one update of the menu. */
 export const TRAY_MODEL_DELAY_MS = 150;
 
-/** Keeps the host's tray menu in step with the page, and carries out its clicks. */
+/** Keeps the tray menu up to date, and carries out its clicks. */
 export function useTrayBridge(): void {
   const root = useRoot();
   const { network, securityCheck } = root;
@@ -23,7 +23,7 @@ export function useTrayBridge(): void {
   const accountGateActive = useStore(root.gateActive);
   const connection = useStore(network);
   const { loaded, report, progress, pendingStart } = useStore(securityCheck);
-  // As text, so that only another menu is sent.
+  // As text, so that the effect below only runs if the menu has changed.
   const model = JSON.stringify(
     buildTrayModel(t, {
       connection,
@@ -58,21 +58,21 @@ export function useTrayBridge(): void {
   function openTool(id: string) {
     const tool = findTool(id);
     if (tool) root.openTool(tool.id);
-    // The backend may know of tools that this version lacks.
+    // Newer versions of the backend may have tools that this client does not.
     else if (id) root.selectPage('widgets');
   }
   function toggleConnection() {
     if (!hasAccount) return root.openAccounts();
     const now = network.getState();
     if (trayTone(now) !== 'disconnected') return void network.toggleConnection();
-    // What has to be asked for first is asked in the window.
+    // The user has to select a profile or enter a code in the window first.
     if (!now.hasIdentity || now.hasMfa) globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE);
     root.connect();
   }
   useEffect(() => globalThis.desktopBridge?.on?.('tray-action', (action) => carryOut(action)), []);
 }
 
-/** A place for the hook that draws nothing, so that news for the tray draws nothing either. */
+/** A separate component, so that changes of the tray do not re-render others. */
 export function TrayBridge(): null {
   useTrayBridge();
   return null;

@@ -1,4 +1,4 @@
-/** What a connect may need of the user: an MFA code, or a first scan of the enrolment QR code. */
+/** What a connect may need from the user: an MFA code, or a first scan of the QR code for MFA. */
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
 import type { ConnectAssistPhase } from './networkRuntime.ts';
@@ -6,7 +6,7 @@ import { fetchProfileQrCode } from './profileRequests.ts';
 
 export interface ConnectAssist {
   phase: ConnectAssistPhase;
-  /** Whom the prompt or the picture belongs to. */
+  /** The profile that the prompt or the QR code is for. */
   context: ConnectionContext | null;
   mfaError: string;
   qrImageUrl: string;
@@ -23,11 +23,11 @@ export const IDLE_CONNECT_ASSIST: ConnectAssist = {
 
 const WRONG_MFA_CODE = 'Wrong MFA code.';
 
-/** The backend seldom says that it was the code; a reason that speaks of something else is the real one. */
+/** Most failures with a code are caused by it, even if the backend does not say so. Other clear reasons are kept. */
 export const mfaFailureText = (reason: string): string =>
   /auth|mfa|code|password|connection failed/i.test(reason) ? WRONG_MFA_CODE : reason;
 
-/** The enrolment code, or why it cannot be shown. */
+/** The QR code, or the reason why it cannot be shown. */
 export async function loadConnectQr({ connectionPayload }: ConnectionContext): Promise<ConnectAssist> {
   const shown: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'showing-qr' };
   if (!connectionPayload) return { ...shown, qrError: 'QR code is unavailable for this profile.' };

@@ -1,4 +1,4 @@
-/** How a connect is followed through its stages: every step is a function of the progress before it. */
+/** The stages of a connect, with their time limits. Each function returns the next progress for the given one. */
 import { plainText } from '../plainText.ts';
 import type { TunnelStatus } from './connectionStatus.ts';
 import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
@@ -16,7 +16,7 @@ const LEAVE_MS = 260;
 const FAILURE_HOLD_MS = 4200;
 const CONNECTED_HOLD_MS = 1200;
 
-/** How long a stage may take, and what is wrong when it takes longer. */
+/** How long each stage may take, and the error when it takes longer. */
 const STAGE_LIMITS: Partial<Record<ConnectStage, { ms: number; text: string }>> = {
   requested: { ms: 12_000, text: 'The connection did not start.' },
   gateway: { ms: 5_000, text: 'Gateway unreachable.' },
@@ -26,7 +26,7 @@ const STAGE_LIMITS: Partial<Record<ConnectStage, { ms: number; text: string }>> 
 
 export const GENERIC_CONNECT_FAILURE = 'Connection failed.';
 
-/** Failures that another attempt would only repeat. */
+/** Failures that would only happen again. */
 const NON_RETRYABLE_CONNECT_TEXTS = [
   'auth failed',
   'authentication',
@@ -52,7 +52,7 @@ export const IDLE_CONNECT_PROGRESS: ConnectProgress = {
   failed: false,
 };
 
-/** A first attempt has only the gateway's time: the backend answers a request at once. */
+/** Starts with the gateway's stage, because the backend accepts requests immediately. */
 export const firstAttempt = (): ConnectProgress => ({
   ...IDLE_CONNECT_PROGRESS,
   active: true,
@@ -60,6 +60,9 @@ export const firstAttempt = (): ConnectProgress => ({
   attempt: 1,
   maxAttempts: MAX_ATTEMPTS,
 });
+
+/** A connect that is still being prepared. */
+export const UNSENT_CONNECT: ConnectProgress = { ...firstAttempt(), stage: 'requested' };
 
 export const nextAttempt = (progress: ConnectProgress, message: string): ConnectProgress => ({
   ...progress,
@@ -71,19 +74,21 @@ export const nextAttempt = (progress: ConnectProgress, message: string): Connect
 
 export const isFollowing = (progress: ConnectProgress): boolean => progress.active && !progress.failed;
 
-/** Forward only: the backend may still report where the last attempt stood. */
+export const isSent = (progress: ConnectProgress): boolean => isFollowing(progress) && progress !== UNSENT_CONNECT;
+
+/** Only moves forward, because the backend may still report a stage of the previous attempt. */
 export function advanceConnectStage(progress: ConnectProgress, phase: unknown): ConnectProgress {
   const reported = plainText(phase).toLowerCase();
   const reached = progress.stage ? CONNECT_STAGES.indexOf(progress.stage) : -1;
   const stage = CONNECT_STAGES.find((known, index) => known === reported && index > reached);
-  return stage && isFollowing(progress) ? { ...progress, stage } : progress;
+  return stage && isSent(progress) ? { ...progress, stage } : progress;
 }
 
-/** The stage starts its time anew. */
+/** Starts the time limit of the stage again. */
 export const rearmStage = (progress: ConnectProgress): ConnectProgress =>
-  isFollowing(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
+  isSent(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
 
-/** Also after a failure: the tunnel did come up. */
+/** This is also possible after a failure, if the tunnel opens late. */
 export const reachConnected = (progress: ConnectProgress): ConnectProgress =>
   progress.active && progress.stage !== 'connected' ? { ...progress, stage: 'connected', message: '' } : progress;
 
@@ -95,7 +100,7 @@ export const leaveConnectProgress = (progress: ConnectProgress): ConnectProgress
 
 type ProgressTimeout = { ms: number } & ({ next: 'rest' | 'leave' } | { next: 'abandon'; text: string });
 
-/** What happens to a progress that stays as it is. */
+/** What happens if the progress does not change for some time. */
 export function progressTimeout(progress: ConnectProgress): ProgressTimeout | null {
   if (progress.leaving) return { ms: LEAVE_MS, next: 'rest' };
   if (!progress.active) return null;

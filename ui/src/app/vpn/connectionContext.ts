@@ -1,4 +1,4 @@
-/** Who and what the runtime connects, and which of the backend's logs speaks of it. */
+/** The user and profile that the client connects with, and their log. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import { isTrue } from '../plainText.ts';
 import { cleanText, ensureOvpnName, profileStem } from './profileText.ts';
@@ -15,7 +15,7 @@ import {
 } from './startupSelection.ts';
 
 export interface ConnectionContext {
-  /** E-mail, company and licence are known. */
+  /** The e-mail, company and licence are known. */
   hasIdentity: boolean;
   email: string;
   companyid: string;
@@ -24,11 +24,11 @@ export interface ConnectionContext {
   profileStem: string;
   isCorvaneProfile: boolean;
   hasMfa: boolean;
-  /** What a connect sends; null while something is missing. */
+  /** The data for a connect request, or null if it is incomplete. */
   commandBasePayload: NamedProfile | null;
-  /** What asks for details and logs; null while something is missing. */
+  /** The data for requests about details and logs, or null if it is incomplete. */
   connectionPayload: TunnelRequest | null;
-  /** Tells two contexts apart. */
+  /** Identifies the user and profile. */
   key: string;
 }
 
@@ -67,7 +67,7 @@ export function buildConnectionContext(
   };
 }
 
-/** The first flag that is given decides, also when it says no. */
+/** `has_mfa` only counts if there is no `mfa`. */
 export const asksForMfa = (profile: AccessProfileRecord | null): boolean => isTrue(profile?.mfa ?? profile?.has_mfa);
 
 function findAccessProfileRecord(

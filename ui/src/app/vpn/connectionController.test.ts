@@ -16,7 +16,7 @@ const profile = {
 
 let clock: FakeClock;
 let fake: FakeBridge;
-/** What the backend's log says of the tunnel. */
+/** The tunnel in the backend's logs. */
 let log: ConnectionLogRecord;
 let visible: boolean;
 let inputs: RuntimeInputs;
@@ -36,7 +36,7 @@ const startup = (mfa = '', connection = 'DISCONNECTED') => {
     bootstrap: resolveBootstrapSelection(appVariables, [{ ...profile, user: 'Office', connection }], {}),
   };
 };
-/** An answer that the test gives when it wants to. */
+/** Delays the answers to a request until the test gives one. */
 function held(path: string) {
   const answer = { resolve: (_body: unknown) => {}, reject: (_error: Error) => {} };
   const promise = new Promise((resolve, reject) => Object.assign(answer, { resolve, reject }));
@@ -86,7 +86,7 @@ beforeEach(() => {
   fake.backend('/connection_data', { 'Local IP': '10.8.0.2' });
 });
 
-test('a connect goes through its stages, and its bar leaves once the tunnel is up', async () => {
+test('a connect goes through its stages, and the progress bar disappears when the tunnel is open', async () => {
   begin();
   const toggled = controller.toggleConnection();
   expect(now().connectProgress).toMatchObject({ active: true, stage: 'requested' });
@@ -107,7 +107,7 @@ test('a connect goes through its stages, and its bar leaves once the tunnel is u
   expect(controller.live.getState().sessionSeconds).toBe(1);
 });
 
-test('a second click at once is part of the first; a later one aborts, whatever the connect still answers', async () => {
+test('a double click connects only once; a later click aborts, whatever the connect request answers', async () => {
   begin();
   const answer = held('/command_vpn');
   await connect();
@@ -123,7 +123,7 @@ test('a second click at once is part of the first; a later one aborts, whatever 
   expect(now().connectProgress.active).toBe(false);
 });
 
-test('an abort that overtakes its connect on the way to the backend is sent again', async () => {
+test('an abort that reaches the backend before its connect is sent again', async () => {
   begin();
   const answer = held('/command_vpn');
   await connect();
@@ -135,7 +135,7 @@ test('an abort that overtakes its connect on the way to the backend is sent agai
   expect(paths()).toEqual(['/command_vpn', '/disconnect_force', '/disconnect_force']);
 });
 
-test('a disconnect shows at once, and late words of the old tunnel do not bring it back', async () => {
+test('a disconnect is shown immediately, and late reports of the old tunnel are ignored', async () => {
   begin('', 'CONNECTED');
   const answer = held('/disconnect_force');
   const stalePoll = held('/check_logs');
@@ -156,14 +156,14 @@ test('a disconnect shows at once, and late words of the old tunnel do not bring 
   expect(now().statusTone).toBe('disconnected');
 });
 
-test('a tunnel that the backend cannot end is shown as up again, with the reason', async () => {
+test('a tunnel that the backend cannot close is shown as connected again, with the reason', async () => {
   begin('', 'CONNECTED');
   fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
   await connect();
   expect(now()).toMatchObject({ statusTone: 'connected', lastError: 'Tunnel is stuck' });
 });
 
-test('a connect right after a disconnect waits for it, and its old answer changes nothing', async () => {
+test('a connect waits for the disconnect before it, whose answer is then ignored', async () => {
   begin('', 'CONNECTED');
   const answer = held('/disconnect_force');
   await connect();
@@ -175,7 +175,7 @@ test('a connect right after a disconnect waits for it, and its old answer change
   expect(now()).toMatchObject({ statusTone: 'connecting', lastError: '' });
 });
 
-test('a connect waits for the gateway that was just chosen', async () => {
+test('a connect waits until the backend knows the selected gateway', async () => {
   begin();
   let chosen = () => {};
   controller.update({ ...inputs, gatewayChosen: () => new Promise((done) => (chosen = done)) });
@@ -190,7 +190,7 @@ test.each([
   ['a tunnel', 'CONNECTED', async () => {}],
   ['a connect', 'DISCONNECTED', connect],
   ['a connect that is being prepared', 'DISCONNECTED', () => void connect()],
-])('%s does not outlive its account', async (_name, status, act) => {
+])('%s ends when another account is selected', async (_name, status, act) => {
   begin('', status);
   await act();
   controller.update({ ...inputs, accountId: 'ben', enabled: false });
@@ -199,7 +199,7 @@ test.each([
   expect(now()).toMatchObject({ statusTone: 'disconnected', actionPending: false });
 });
 
-test('a tunnel that nobody has heard of does not outlive its account either', async () => {
+test('a tunnel that was never reported also ends when another account is selected', async () => {
   begin();
   const answer = held('/disconnect_force');
   controller.update({ ...inputs, accountId: 'ben' });
@@ -212,7 +212,7 @@ test('a tunnel that nobody has heard of does not outlive its account either', as
   expect(paths()).toEqual(['/disconnect_force', '/command_vpn']);
 });
 
-test('a gateway that does not answer ends the connect without a retry; another route gives it its time again', async () => {
+test('a connect fails without a retry if the gateway does not answer; another route restarts the time limit', async () => {
   begin();
   log = { ...log, phase: 'gateway', route_fallbacks: 0 };
   await connect();
@@ -228,12 +228,12 @@ test('a gateway that does not answer ends the connect without a retry; another r
   expect(now().connectProgress.active).toBe(false);
 });
 
-test('a failure that may pass is tried three more times', async () => {
+test('a temporary failure is retried three times', async () => {
   begin();
   await connect();
   for (const attempt of [2, 3, 4]) {
     push('error');
-    // The cancel makes the backend report the end of the attempt that failed.
+    // Cancelling makes the backend report the end of the failed attempt.
     push('disconnecting');
     push('disconnected');
     await clock.advance(500);
@@ -250,7 +250,7 @@ test('a failure that may pass is tried three more times', async () => {
   expect(now().connectProgress.active).toBe(true);
 });
 
-test('an abort during the wait for a retry ends it', async () => {
+test('an abort before a retry prevents it', async () => {
   begin();
   await connect();
   await clock.advance(700);
@@ -262,7 +262,7 @@ test('an abort during the wait for a retry ends it', async () => {
   expect(now().statusTone).toBe('disconnected');
 });
 
-test('a backend that is slow to answer neither stops a connect nor hides its stages', async () => {
+test('a connect also works with a slow backend, and shows its stages', async () => {
   begin();
   controller.update({ ...inputs, reloadStartup: () => new Promise(() => {}) });
   log = { ...log, connection: 'ERROR', issue_message: 'From the last attempt' };
@@ -278,7 +278,7 @@ test('a backend that is slow to answer neither stops a connect nor hides its sta
   expect(now().actionPending).toBe(false);
 });
 
-test('a connect that the backend drops without a word ends by its deadline only', async () => {
+test('a connect that the backend drops without a reason fails at the time limit', async () => {
   begin();
   await connect();
   log = { ...log, connection: 'DISCONNECTED' };
@@ -289,7 +289,7 @@ test('a connect that the backend drops without a word ends by its deadline only'
   expect(now().lastError).toBe('Gateway unreachable.');
 });
 
-test('a wrong code brings the prompt back, and no deadline replaces the reason', async () => {
+test('after a wrong code, the prompt appears again with the reason, which stays', async () => {
   begin('true');
   await connect();
   expect(now()).toMatchObject({ isAwaitingMfa: true, isSubmittingMfa: false });
@@ -311,7 +311,7 @@ test('a wrong code brings the prompt back, and no deadline replaces the reason',
   expect(now()).toMatchObject({ statusTone: 'connected', isAwaitingMfa: false });
 });
 
-test('a code is wrong also when the tunnel ended before the connect was answered', async () => {
+test('a code is also wrong if the tunnel ends before the connect request is answered', async () => {
   begin('true');
   await connect();
   const answer = held('/command_vpn');
@@ -324,7 +324,7 @@ test('a code is wrong also when the tunnel ended before the connect was answered
   expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
 });
 
-test('a code that the log refuses is wrong at once', async () => {
+test('a code is wrong if the log contains an authentication failure', async () => {
   begin('true');
   await connect();
   await submit('123456');
@@ -333,7 +333,7 @@ test('a code that the log refuses is wrong at once', async () => {
   expect(now()).toMatchObject({ isSubmittingMfa: false, mfaError: 'Wrong MFA code.' });
 });
 
-test('a poll from before the backend took the code does not call it wrong', async () => {
+test('a poll from before the backend accepted the code does not reject it', async () => {
   begin('true');
   await connect();
   const command = held('/command_vpn');
@@ -346,7 +346,7 @@ test('a poll from before the backend took the code does not call it wrong', asyn
   expect(now()).toMatchObject({ isSubmittingMfa: true, mfaError: '', statusTone: 'connecting' });
 });
 
-test('a connect with a code is never repeated without one', async () => {
+test('a connect with a code is not retried', async () => {
   begin('true');
   await connect();
   fake.backend('/command_vpn', failed(500, 'Gateway is busy'));
@@ -356,7 +356,7 @@ test('a connect with a code is never repeated without one', async () => {
   expect(paths()).toEqual(['/command_vpn']);
 });
 
-test('aborting a connect with a code closes the prompt and hides what is still said of the code', async () => {
+test('aborting a connect with a code closes the prompt and hides late notices about the code', async () => {
   begin('true');
   await connect();
   await submit('123456');
@@ -370,7 +370,7 @@ test('aborting a connect with a code closes the prompt and hides what is still s
   expect(now().abortedMfaNotificationSuppressUntil).toBe(0);
 });
 
-test('a profile that was never enrolled shows its QR code first, then asks for the code', async () => {
+test('a new profile first shows its QR code, then asks for the MFA code', async () => {
   begin('true');
   const picture = {
     ok: true,
@@ -389,7 +389,7 @@ test('a profile that was never enrolled shows its QR code first, then asks for t
   expect(now()).toMatchObject({ connectQrOpen: false, isAwaitingMfa: true });
 });
 
-test('a QR code that arrives after its dialog was closed stays away', async () => {
+test('a QR code that arrives after its dialog was closed is not shown', async () => {
   begin();
   fake.backend('/command_vpn', {
     ok: true,
@@ -406,7 +406,7 @@ test('a QR code that arrives after its dialog was closed stays away', async () =
   expect(now()).toMatchObject({ connectQrOpen: false, connectQrError: '' });
 });
 
-test('polls find a tunnel that re-establishes itself, one that is lost, and one that came by itself', async () => {
+test('polls notice a tunnel that is being restored, one that was lost, and one that the backend opened', async () => {
   begin('', 'CONNECTED');
   await clock.advance(4000);
   expect(now()).toMatchObject({ statusTone: 'connected', reconnecting: true });
@@ -427,7 +427,7 @@ test('polls find a tunnel that re-establishes itself, one that is lost, and one 
   expect(now().statusTone).toBe('connected');
 });
 
-test('a connect that the backend began and dropped ends by polls', async () => {
+test('polls notice the end of a connect that the backend had started', async () => {
   begin();
   push('connecting');
   log = { ...log, connection: 'DISCONNECTED' };
@@ -437,7 +437,7 @@ test('a connect that the backend began and dropped ends by polls', async () => {
   expect(now().statusTone).toBe('disconnected');
 });
 
-test('the pushed end of a tunnel outlives what was asked before it', async () => {
+test('a pushed end of the tunnel counts more than older polls and start-up data', async () => {
   begin('', 'CONNECTED');
   const poll = held('/check_logs');
   await clock.advance(4000);
@@ -457,7 +457,7 @@ test('the pushed end of a tunnel outlives what was asked before it', async () =>
   expect(now().statusTone).toBe('connected');
 });
 
-test('a poll that failed is an error until the next one succeeds', async () => {
+test('the error of a failed poll is shown until the next one succeeds', async () => {
   begin();
   fake.backend('/check_logs', failed(500, 'Backend is busy'));
   await clock.advance(15_000);
@@ -467,7 +467,7 @@ test('a poll that failed is an error until the next one succeeds', async () => {
   expect(now().lastError).toBe('');
 });
 
-test('start-up data that was read before the connect neither undoes nor completes it', async () => {
+test('start-up data from before a connect neither ends nor completes it', async () => {
   begin('', 'ERROR');
   await connect();
   for (const status of ['DISCONNECTED', 'CONNECTED']) {
@@ -476,12 +476,15 @@ test('start-up data that was read before the connect neither undoes nor complete
   }
 });
 
-test('a failure from before the connect was sent does not end it', async () => {
+test('a failure that is reported before the connect is sent does not end it', async () => {
   begin();
   let loaded = () => {};
   const reloadStartup = () => new Promise<typeof inputs.startup>((done) => (loaded = () => done(inputs.startup)));
   controller.update({ ...inputs, reloadStartup });
   await connect();
+  log = { ...log, phase: 'tunnel' };
+  fake.push('system-resumed', { ts: 1 });
+  await clock.advance(0);
   push('disconnected', 'Kicked');
   loaded();
   await clock.advance(0);
@@ -489,7 +492,7 @@ test('a failure from before the connect was sent does not end it', async () => {
   expect(now()).toMatchObject({ statusTone: 'connecting', lastError: '' });
 });
 
-test('a connect under way ends with the profile that it was for', async () => {
+test('a connect ends when another profile is selected', async () => {
   begin();
   await connect();
   const other = startup();
@@ -501,7 +504,7 @@ test('a connect under way ends with the profile that it was for', async () => {
   expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
 });
 
-test('without an account nothing can be connected; with it, a tunnel that stayed up is found at once', async () => {
+test('without an account, the client cannot connect; with one, it immediately finds an open tunnel', async () => {
   begin('', 'CONNECTED');
   controller.update({ ...inputs, enabled: false });
   await connect();
@@ -514,7 +517,7 @@ test('without an account nothing can be connected; with it, a tunnel that stayed
   expect(now().statusTone).toBe('connected');
 });
 
-test('rates show while somebody looks, and catch up afterwards', async () => {
+test('rates are only updated while the window is visible', async () => {
   begin('', 'CONNECTED');
   const traffic = (totalDownload: number) =>
     fake.push('vpn-traffic', { totalUpload: 0, totalDownload, source: 'socket', ts: clock.now() });

@@ -1,12 +1,12 @@
-/** The backend's words for a tunnel's state, and how the client reads them. */
+/** The backend's names for the status of the tunnel, and what they mean. */
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 
 const KNOWN = ['CONNECTED', 'CONNECTING', 'DISCONNECTING', 'DISCONNECTED', 'INVALID', 'ERROR'] as const;
-/** A word that this version does not know is kept, to be shown as it came. */
+/** Names that this version does not know are shown as they are. */
 export type TunnelStatus = (typeof KNOWN)[number] | `OTHER: ${string}`;
 
-/** No word means no tunnel. Whatever begins with "error" is one; its reason comes beside it. */
+/** An empty name means that there is no tunnel. An error may be followed by details, which are dropped here. */
 export function normalizeStatusLabel(value: unknown): TunnelStatus {
   const word = plainText(value).toUpperCase();
   if (!word) return 'DISCONNECTED';
@@ -19,10 +19,10 @@ export function statusToneOf(label: TunnelStatus): ConnectionTone {
   return label === 'CONNECTING' ? 'connecting' : 'disconnected';
 }
 
-/** For `useStore`. */
+/** A selector for `useStore`. */
 export const isConnected = ({ statusTone }: { statusTone: ConnectionTone }): boolean => statusTone === 'connected';
 
-/** The tunnel is up, or on its way up or down. */
+/** The tunnel is open, opening or closing. */
 export const hasTunnel = ({ rawStatusLabel: status }: { rawStatusLabel: TunnelStatus }): boolean =>
   status === 'CONNECTED' || status === 'CONNECTING' || status === 'DISCONNECTING';
 

@@ -1,4 +1,4 @@
-/** The details of a running tunnel: asked for once a minute while a page may show them. */
+/** Loads the details of the open tunnel, once a minute while a page needs them. */
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { Clock } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
@@ -9,13 +9,12 @@ import { type ConnectionDataRecord, fetchConnectionData } from './vpnRequests.ts
 
 const DETAILS_MS = 60_000;
 
-interface Tunnel {
-  /** Tells it from another one. */
+export interface Tunnel {
   key: string;
   request: TunnelRequest;
 }
 
-/** What an answer changes of the connection's state. */
+/** The changes to the connection's state. */
 interface DetailsNews {
   connectionData?: ConnectionDataRecord | null;
   lastError?: string;
@@ -34,7 +33,7 @@ export class DetailsFeed {
     this.#polls = new Repeater(clock);
   }
 
-  /** Null while nobody wants to know; an answer that comes then, or for another tunnel, changes nothing. */
+  /** Null if no page needs the details. Answers about a previous tunnel are ignored. */
   follow(tunnel: Tunnel | null): void {
     this.#tunnel = tunnel;
     this.#polls.follow(tunnel && { name: tunnel.key, first: 0, every: DETAILS_MS, work: () => void this.refresh() });

@@ -7,19 +7,18 @@ import type { ConnectionDataRecord } from './vpnRequests.ts';
 
 export type ConnectStage = 'requested' | 'gateway' | 'authenticating' | 'tunnel' | 'connected';
 
-/** How far a connect has come. */
 export interface ConnectProgress {
-  /** A connect is followed, or its failure still shown. */
+  /** A connect is running, or its result is shown. */
   active: boolean;
-  /** On its way off the screen. */
+  /** The progress bar is fading out. */
   leaving: boolean;
   stage: ConnectStage | '';
-  /** 1, then one more for each retry. */
+  /** Starts at 1. */
   attempt: number;
   maxAttempts: number;
-  /** Raised to give the stage its full time again. */
+  /** Increases whenever the time limit of the stage starts again. */
   rearm: number;
-  /** The last failure's text. */
+  /** The latest failure. */
   message: string;
   failed: boolean;
 }
@@ -32,31 +31,30 @@ export interface LiveTraffic {
   lastSampleTs: number;
 }
 
-/** Bytes a second at one moment. */
+/** Bytes per second at one time. */
 export interface TrafficSample {
   at: number;
   down: number;
   up: number;
 }
 
-/** What changes every second while connected. */
+/** The values that change every second while connected. */
 export interface LiveConnection {
   sessionSeconds: number;
   liveTraffic: LiveTraffic;
-  /** The last hour, oldest first. */
+  /** The last hour, starting with the oldest. */
   trafficSamples: readonly TrafficSample[];
 }
 
 export type ConnectAssistPhase =
   'idle' | 'preparing-refresh' | 'awaiting-mfa' | 'submitting-mfa' | 'loading-qr' | 'showing-qr';
 
-/** How the connection is. */
 export interface NetworkState {
   statusTone: ConnectionTone;
-  /** For display: failures and the way down read as DISCONNECTED. */
+  /** For display: failures and DISCONNECTING are shown as DISCONNECTED. */
   statusLabel: string;
   rawStatusLabel: TunnelStatus;
-  /** The tunnel is up, and the backend is re-establishing it. */
+  /** The backend is restoring the open tunnel. */
   reconnecting: boolean;
   actionPending: boolean;
   lastError: string;
@@ -64,9 +62,9 @@ export interface NetworkState {
   connectProgress: ConnectProgress;
   powerButtonDisabled: boolean;
 
-  /** The selected profile says who connects. */
+  /** The selected profile contains the e-mail, company and licence. */
   hasIdentity: boolean;
-  /** It takes a six-digit code to connect. */
+  /** The selected profile requires an MFA code. */
   hasMfa: boolean;
   connectAssistPhase: ConnectAssistPhase;
   isPreparingConnect: boolean;
@@ -78,18 +76,17 @@ export interface NetworkState {
   connectQrImageUrl: string;
   connectQrError: string;
 
-  /** Until then, notices about a wrong MFA code are about an attempt that the user gave up. */
+  /** Until then, notices about a wrong MFA code are hidden, because the user has aborted the attempt. */
   abortedMfaNotificationSuppressUntil: number;
-  /** Until then, notices of success are about a connection that the user just ended. */
+  /** Until then, notices of success are hidden, because the user has ended the connection. */
   successNotificationSuppressUntil: number;
 }
 
-/** The main window's one VPN connection. */
 export interface NetworkRuntime extends Readable<NetworkState> {
-  /** A store of its own, so that only what shows it is drawn every second. */
+  /** A separate store, so that only the components that use it re-render every second. */
   readonly live: Readable<LiveConnection>;
 
-  /** Connects, aborts a connect, or disconnects. Never rejects: the outcome shows in the state. */
+  /** Connects, aborts a connect, or disconnects. Never rejects; errors are in the state. */
   toggleConnection(): Promise<void>;
   submitMfa(code: string): Promise<void>;
   clearMfaError(): void;
@@ -98,9 +95,9 @@ export interface NetworkRuntime extends Readable<NetworkState> {
   refreshConnectionData(): Promise<void>;
 }
 
-/** The start-up data as far as the runtime reads it. */
+/** The part of the start-up data that the connection needs. */
 export interface RuntimeStartup {
-  /** Only "ready" counts as loaded. */
+  /** "ready" if the data has been loaded. */
   status: string;
   bootstrap: BootstrapSelection;
   appVariables: AppVariables | null;

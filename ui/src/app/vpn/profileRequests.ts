@@ -1,4 +1,4 @@
-/** The backend calls that change access profiles. Each one that can be refused throws words fit to show. */
+/** The backend calls for access profiles. Their errors can be shown to the user. */
 import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
@@ -8,7 +8,7 @@ import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusa
 import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
-/** The backend's words for a refusal, or the caller's own. */
+/** The backend's error message, or else the fallback. */
 function refusal({ body }: EndpointResponse, fallback: string): string {
   const error = asRecord(body)?.error;
   return String(error || (typeof body === 'string' && body.trim()) || fallback);
@@ -47,7 +47,7 @@ export const selectCertificate = (certificate: Certificate): Promise<unknown> =>
     t('shell.profiles.errors.selectCertificate'),
   );
 
-/** Asks for the certificate to be issued; a live connection keeps its profile. */
+/** Requests a new certificate. With `keepSelection`, the active profile stays the same. */
 export const registerCertificate = (certificate: Certificate, keepSelection: boolean): Promise<unknown> =>
   accepted(
     fetchEndpointResponse('POST /change_company', {
@@ -66,7 +66,7 @@ export const deleteProfile = (profile: ProfileIdentity & { profile_type: string 
 
 type IssuedCertificate = 'issued' | 'waiting';
 
-/** Fetches a registered certificate once it is issued; throws when it never will be. */
+/** Fetches a requested certificate. Throws if it will never be issued. */
 export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {
   const { email, companyid, licenseid, commonname, profile } = target;
   try {
@@ -83,7 +83,7 @@ export async function fetchNewCertificate(target: ProfileIdentity): Promise<Issu
   }
 }
 
-/** Until the certificate is issued, the certificate server does not know its owner. */
+/** The certificate server reports these errors as long as the certificate has not been issued. */
 export const isTransientFetchError = (text: string): boolean =>
   ['user is not authenticated', 'code: 805'].some((known) => text.toLowerCase().includes(known));
 
@@ -98,7 +98,7 @@ export async function fetchPxdsOptions(
   return certificateRecords((await accepted(call, t('shell.profiles.errors.options'))).body);
 }
 
-/** Whether this computer offers a Local AD sign-in. Never throws. */
+/** Whether this computer supports sign-in with a local Active Directory. Never throws. */
 export async function hasLocalAdLogin(): Promise<boolean> {
   try {
     return Boolean((await fetchEndpointRecord('GET /has_local_ad_login')).status);
@@ -115,7 +115,7 @@ export async function startLocalAdAuth(): Promise<CertificateRecord[]> {
   return certificateRecords(reply.body);
 }
 
-/** The outcome arrives on `auth-started` and `ad-auth-result`. */
+/** The result arrives on the channels `auth-started` and `ad-auth-result`. */
 export const startMicrosoftAdAuth = (): void => bridgeFunction('startAdAuth', 'The sign-in bridge is unavailable.')();
 
 export async function importOvpnProfile(file: File): Promise<void> {
@@ -148,7 +148,7 @@ const qrPayload = ({ email, companyid, licenseid, commonname, profile }: Profile
   user: profileStem(profile),
 });
 
-/** The profile's MFA enrolment code as an image address; null when none is stored. */
+/** The address of the profile's QR code for MFA, or null if none is stored. */
 export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelRequest): Promise<string | null> {
   const reply = await fetchEndpointResponse('POST /get_qrcode', {
     json: 'user' in profile ? profile : qrPayload(profile),

@@ -1,4 +1,4 @@
-/** Bytes and times of the tunnel, in words and back. */
+/** Formats and parses the rates and times of the tunnel. */
 import { byteUnit, formatDecimals } from '../numbers.ts';
 import { plainText } from '../plainText.ts';
 
@@ -18,7 +18,7 @@ const wholeTime = (seconds: number) => ({
   seconds: seconds % 60,
 });
 
-/** At most two units: 1h2m, 1m5s, 40s. */
+/** Uses at most two units, as in 1h2m, 1m5s or 40s. */
 export function formatElapsedShort(milliseconds: number): string {
   const { hours, minutes, seconds } = wholeTime(Math.max(0, Math.round(milliseconds / 1000)));
   if (hours > 0) return minutes > 0 ? `${hours}h${minutes}m` : `${hours}h`;
@@ -31,7 +31,7 @@ export function formatSessionClock(seconds: number): string {
   return [time.hours, time.minutes, time.seconds].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-/** Seconds of "0d 1h 2m 3s", of D:H:M:S or of H:M:S; 0 for anything else. */
+/** The seconds of "0d 1h 2m 3s", D:H:M:S or H:M:S, or 0 for other texts. */
 export function parseSessionDuration(value: unknown): number {
   const text = plainText(value);
   const inWords = /(\d+)d\s+(\d+)h\s+(\d+)m\s+(\d+)s/i.exec(text)?.slice(1);

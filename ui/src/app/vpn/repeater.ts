@@ -1,14 +1,14 @@
 import type { Clock } from '../clock.ts';
 
 export interface Rhythm {
-  /** The same work under another name starts afresh. */
+  /** The timer starts again when the name changes. */
   name: string;
   first: number;
   every: number;
   work: () => void;
 }
 
-/** Does one thing again and again while it is asked to. */
+/** Repeats work until it gets another rhythm or null. */
 export class Repeater {
   #clock: Clock;
   #name = '';

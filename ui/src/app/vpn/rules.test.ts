@@ -34,7 +34,7 @@ test.each([
   ['ERROR: tls', 'disconnected', 'DISCONNECTED', true],
   ['INVALID', 'disconnected', 'DISCONNECTED', true],
   ['Paused', 'disconnected', 'PAUSED', false],
-])('the backend says %j', (word, tone, shown, failed) => {
+])('reads the status %j', (word, tone, shown, failed) => {
   const label = normalizeStatusLabel(word);
   expect([statusToneOf(label), displayStatusLabel(label), isFailureLabel(label)]).toEqual([tone, shown, failed]);
 });
@@ -52,7 +52,7 @@ const contextOf = (...profiles: AccessProfileRecord[]) => {
   return buildConnectionContext(resolveBootstrapSelection(appVariables, [], {}), appVariables);
 };
 
-test('the context names whom and what to connect', () => {
+test('the context contains the user and the profile', () => {
   const context = contextOf(profile);
   expect(context.key).toBe('Ann@Example.com|c1|l1|laptop|Office');
   expect(context.commandBasePayload).toEqual({ ...profile });
@@ -69,11 +69,11 @@ test.each([
   [{ mfa: false, has_mfa: true }, false],
   [{ mfa: 'yes' }, false],
   [{}, false],
-])('a profile with %j asks for a code: %j', (flags, asks) => {
+])('a profile with %j requires a code: %j', (flags, asks) => {
   expect(contextOf({ ...profile, ...flags }).hasMfa).toBe(asks);
 });
 
-test('the last matching log speaks for the profile', () => {
+test('the last matching log counts for the profile', () => {
   const log = { email: 'ann@example.com', companyid: 'c1', licenseid: 'l1', user: 'Office.log' };
   const logs = [log, { ...log, phase: 'tunnel' }, { ...log, user: 'Home' }, { ...log, companyid: 'c2' }];
   expect(findMatchingConnectionLog(logs, contextOf(profile))).toBe(logs[1]);
@@ -82,7 +82,7 @@ test('the last matching log speaks for the profile', () => {
   expect(findMatchingConnectionLog(logs, contextOf({ ...profile, email: '' }))).toBeNull();
 });
 
-test('stages only go forward, and not after a failure', () => {
+test('stages only move forward, and stop at a failure', () => {
   const progress = advanceConnectStage(firstAttempt(), ' Tunnel ');
   expect(progress.stage).toBe('tunnel');
   expect(advanceConnectStage(progress, 'gateway')).toBe(progress);
@@ -97,14 +97,14 @@ test.each<[TunnelStatus, string, boolean]>([
   ['INVALID', 'Connection reset', false],
   ['ERROR', 'Server Certificate has expired', false],
   ['ERROR', 'MFA required', false],
-])('%s with %j may be tried again: %j', (label, text, retry) => {
+])('%s with %j is retried: %j', (label, text, retry) => {
   expect(isRetryableConnectError(label, text)).toBe(retry);
 });
 
 test.each([
   ['AUTH FAILED', 'Wrong MFA code.'],
   ['Gateway is under maintenance', 'Gateway is under maintenance'],
-])('a connect with a code that ended with %j', (reason, text) => expect(mfaFailureText(reason)).toBe(text));
+])('a connect with a code fails with %j', (reason, text) => expect(mfaFailureText(reason)).toBe(text));
 
 test.each<[TunnelStatus, TunnelStatus, boolean]>([
   ['DISCONNECTED', 'CONNECTED', true],
@@ -112,11 +112,11 @@ test.each<[TunnelStatus, TunnelStatus, boolean]>([
   ['CONNECTED', 'DISCONNECTED', false],
   ['CONNECTING', 'DISCONNECTED', false],
   ['DISCONNECTING', 'DISCONNECTED', true],
-])('while %s, a poll that says %s is adopted: %j', (current, polled, adopted) => {
+])('the status %s changes to %s after one poll: %j', (current, polled, adopted) => {
   expect(shouldAdoptPolledStatus(current, polled)).toBe(adopted);
 });
 
-test('a tunnel is given up after two polls without it, and seven more after a pushed "connected"', () => {
+test('a tunnel has ended after two polls without it, or nine after a pushed "connected"', () => {
   const polls = (start: typeof CONFIRMED_POLLS, ...labels: TunnelStatus[]) =>
     labels.reduce((tracker, label) => advanceStatusPollTracker(label, tracker), start);
   const down = 'DISCONNECTED';
@@ -127,7 +127,7 @@ test('a tunnel is given up after two polls without it, and seven more after a pu
   expect(polls(UNCONFIRMED_POLLS, ...Array(9).fill(down)).drop).toBe(true);
 });
 
-test('polls and pushes are read for their failures', () => {
+test('reads the failures in polls and pushes', () => {
   expect(readPolledStatus({ connection: 'error', issue_message: ' ' }).failure).toBe('Connection failed.');
   expect(readPolledStatus({ connection: 'disconnected', issue_message: 'old' }).failure).toBe('');
   expect(readPolledStatus(null).label).toBe('DISCONNECTED');
@@ -147,7 +147,7 @@ test.each([
   [undefined, 0],
 ])('a session of %j lasts %d s', (text, seconds) => expect(parseSessionDuration(text)).toBe(seconds));
 
-test('rates and times in words', () => {
+test('formats rates and times', () => {
   expect([0, -5, 1536, 1048576, 3 * 1024 ** 3].map(formatRate)).toEqual([
     '0.0 KB/s',
     '0.0 KB/s',

@@ -20,13 +20,20 @@ test.each([
     { up: 200, down: 2_000_000, at: 3000 },
     { up: 100, down: 1_000_000 },
   ],
-  ['closer than a quarter of a second', { up: 0, down: 0, at: 1000 }, { up: 1, down: 0, at: 1100 }, { up: 4, down: 0 }],
-  ['started anew', { up: 500, down: 0, at: 1000 }, { up: 0, down: 0, at: 2000 }, { up: 0, down: 0 }],
-  ['of the same moment', { up: 0, down: 0, at: 1000 }, { up: 9, down: 9, at: 1000 }, null],
-  ['without one before', null, { up: 9, down: 9, at: 1000 }, null],
-])('counters %s', (_name, before, after, rates) => expect(measureRates(before, after)).toEqual(rates));
+  [
+    'less than a quarter of a second apart',
+    { up: 0, down: 0, at: 1000 },
+    { up: 1, down: 0, at: 1100 },
+    { up: 4, down: 0 },
+  ],
+  ['that were reset', { up: 500, down: 0, at: 1000 }, { up: 0, down: 0, at: 2000 }, { up: 0, down: 0 }],
+  ['with the same time', { up: 0, down: 0, at: 1000 }, { up: 9, down: 9, at: 1000 }, null],
+  ['without an earlier count', null, { up: 9, down: 9, at: 1000 }, null],
+])('measures the rates of counters %s', (_name, before, after, rates) =>
+  expect(measureRates(before, after)).toEqual(rates),
+);
 
-test('an hour of samples is kept, in order', () => {
+test('keeps one hour of samples, in order', () => {
   const sample = (second: number) => ({ at: second * 1000, down: 1, up: 1 });
   const hour = Array.from({ length: 3600 }, (_, second) => sample(second));
   const next = appendTrafficSample(hour, sample(3600));
@@ -48,15 +55,15 @@ async function sessionBefore(storage: KeyValueStorage, clock = createFakeClock()
 }
 
 test.each([
-  ['the whole session when its length is known', '0d 0h 10m 0s', 20],
-  ['nothing older than the session', '0d 0h 0m 2s', 7],
-  ['all of a fresh record when the length stays unknown', '', 20],
-])('a reloaded page gets back %s', async (_name, duration, restored) => {
+  ['the whole session if its length is known', '0d 0h 10m 0s', 20],
+  ['no samples from before the session', '0d 0h 0m 2s', 7],
+  ['all recent samples if the length is unknown', '', 20],
+])('a reloaded page restores %s', async (_name, duration, restored) => {
   const storage = memoryStorage();
   const clock = await sessionBefore(storage);
   const meter = new SessionMeter(clock, storage, () => true);
   meter.run();
-  // The first new sample is written at once: it must not cost the old ones.
+  // The first new sample is stored immediately, which must not delete the old ones.
   meter.count({ totalUpload: 1, totalDownload: 1, ts: clock.now() }, true);
   meter.adopt({ 'Session Duration': duration });
   await clock.advance(3000);
@@ -66,7 +73,7 @@ test.each([
   expect(loadTrafficHistory(storage)).toBeNull();
 });
 
-test("the backend's session length replaces the page's when they differ by more than five seconds", async () => {
+test("the backend's session length replaces the page's if they differ by more than five seconds", async () => {
   const clock = createFakeClock();
   const meter = new SessionMeter(clock, memoryStorage(), () => true);
   const seconds = () => meter.live.getState().sessionSeconds;

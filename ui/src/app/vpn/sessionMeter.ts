@@ -1,4 +1,4 @@
-/** The session's clock, its rates and its samples: what changes every second while the tunnel is up. */
+/** Measures the duration and speed of a session. */
 import type { Clock } from '../clock.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
@@ -18,10 +18,10 @@ const SHORTEST_INTERVAL_S = 0.25;
 const STALE_AFTER_MS = 12_000;
 const WRITE_EVERY_MS = 5000;
 const RESTORE_SLACK_MS = 5000;
-/** Without the backend's word on the session's length, the stored samples must be this fresh. */
+/** Stored samples must not be older than this if the backend has not reported the length of the session. */
 const RESTORE_FRESH_MS = 120_000;
 const RESTORE_WAIT_MS = 3000;
-/** The backend's count replaces the page's own only when they differ by more. */
+/** The backend's duration replaces the page's own only if they differ by more than this. */
 const CLOCK_TOLERANCE_S = 5;
 
 export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
@@ -33,14 +33,14 @@ export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
 };
 const NOTHING: LiveConnection = { sessionSeconds: 0, liveTraffic: EMPTY_LIVE_TRAFFIC, trafficSamples: [] };
 
-/** The tunnel's byte counters at one moment. */
+/** The byte counters of the tunnel at one time. */
 interface TrafficCount {
   up: number;
   down: number;
   at: number;
 }
 
-/** Null when there is nothing to compare with; a counter that went back counts as no traffic. */
+/** Returns null without an earlier count. Counters that were reset count as no traffic. */
 export function measureRates(before: TrafficCount | null, now: TrafficCount): { up: number; down: number } | null {
   if (!before || now.at <= before.at) return null;
   const seconds = Math.max(SHORTEST_INTERVAL_S, (now.at - before.at) / 1000);
@@ -54,7 +54,7 @@ export function decayStaleTrafficRates(traffic: LiveTraffic, now: number): LiveT
 }
 
 export class SessionMeter {
-  /** Stands still while nobody looks. */
+  /** Paused while the window is hidden. */
   readonly live: Store<LiveConnection> = createStore(NOTHING);
 
   #clock: Clock;
@@ -62,12 +62,12 @@ export class SessionMeter {
   #isVisible: () => boolean;
 
   #current = NOTHING;
-  /** When the session began, as far as the page knows; null without one. */
+  /** When the session began, or null if there is none. */
   #since: number | null = null;
-  /** When this page first saw the tunnel up. */
+  /** When this page first noticed that the tunnel was open. */
   #seenAt = 0;
   #lengthIsKnown = false;
-  /** What an earlier page of this session left; null once it is used or out of date. */
+  /** The samples from before the page was reloaded, until they are restored or outdated. */
   #stored: TrafficHistoryRecord | null;
   #writtenAt = 0;
   #baseline: TrafficCount | null = null;
@@ -81,7 +81,7 @@ export class SessionMeter {
     this.#stored = loadTrafficHistory(storage);
   }
 
-  /** The tunnel is up: starts the session, or goes on with the one that was paused. */
+  /** Starts a session, or continues the paused one. */
   run(): void {
     if (this.#since === null) {
       this.#since = this.#seenAt = this.#clock.now();
@@ -93,13 +93,13 @@ export class SessionMeter {
     });
   }
 
-  /** The tunnel is on its way down or up: nothing moves, nothing is lost. */
+  /** Stops the clock, but keeps the session. */
   pause(): void {
     this.#stopTicking();
     this.#baseline = null;
   }
 
-  /** The session is over, and so are its samples. */
+  /** Ends the session and deletes its samples. */
   reset(): void {
     this.pause();
     if (this.#since === null) return;
@@ -133,7 +133,7 @@ export class SessionMeter {
     if (this.#clock.now() - this.#writtenAt >= WRITE_EVERY_MS) this.save();
   }
 
-  /** Takes the session's length and totals from the backend's details. */
+  /** Takes over the duration and the totals from the backend's details. */
   adopt(details: ConnectionDataRecord): void {
     const seconds = parseSessionDuration(details['Session Duration']);
     if (seconds > 0) {
@@ -160,7 +160,7 @@ export class SessionMeter {
     saveTrafficHistory(this.#storage, this.#current.trafficSamples, this.#writtenAt);
   }
 
-  /** Shows what has come together; called again when somebody looks. */
+  /** Updates `live`, if the window is visible. */
   publish(): void {
     if (this.#isVisible()) this.live.setState(this.#current);
   }
@@ -175,7 +175,7 @@ export class SessionMeter {
     return this.#since === null ? 0 : Math.floor((this.#clock.now() - this.#since) / 1000);
   }
 
-  /** After a reload of the page the chart goes on where it was, but never with another session's samples. */
+  /** Continues the chart after the page was reloaded, but never with the samples of another session. */
   #restoreOnce(): void {
     const stored = this.#stored;
     const now = this.#clock.now();

@@ -1,4 +1,4 @@
-/** What the client starts with: the access profiles, the connection logs, and the choice made of them. */
+/** The start-up data: the access profiles, the connection logs, and the selected profile. */
 import { errorText, fetchEndpointRecord } from '../requests.ts';
 import type { PageKey } from '../routes.ts';
 import {
@@ -13,7 +13,6 @@ import { fetchConnectionLogs } from './vpnRequests.ts';
 
 export interface StartupData {
   status: 'idle' | 'loading' | 'ready' | 'error';
-  /** What the start-up failed of. */
   error: string;
   appVariables: AppVariables | null;
   logs: ConnectionLogRecord[];
@@ -35,7 +34,7 @@ export interface LoadedStartup {
   logs: ConnectionLogRecord[];
 }
 
-/** What a client without an account starts with when nothing can be loaded. */
+/** Replaces the data if it cannot be loaded and there is no account. */
 export const NOTHING_LOADED: LoadedStartup = { appVariables: { all_user_data: [], edit_email: '' }, logs: [] };
 
 export async function fetchStartupData(): Promise<LoadedStartup> {
@@ -49,7 +48,7 @@ export async function fetchStartupData(): Promise<LoadedStartup> {
   });
 }
 
-/** The backend went away under the request; the next one finds it started again. */
+/** The backend ended during the request. It is restarted for the next one. */
 export function isStartupRetryError(error: unknown): boolean {
   const text = errorText(error).toLowerCase();
   return ['python ipc timeout', 'python bridge closed', 'python bridge error'].some((known) => text.includes(known));
@@ -61,18 +60,18 @@ export function buildStartupData({ appVariables, logs }: LoadedStartup): Startup
   return { status: 'ready', error: '', appVariables, logs, queryProfiles, bootstrap };
 }
 
-/** The window's query; a directory sign-in leaves its result there. */
+/** The query of the window's address, which contains the result of a directory sign-in. */
 export function readQueryParams(search: string = window.location.search): WindowQuery {
   const query = new URLSearchParams(search);
   const unquoted = (value: string) => value.replace(/^"/, '').replace(/"$/, '');
   return Object.fromEntries([...query.keys()].map((name) => [name, query.getAll(name).map(unquoted)]));
 }
 
-/** A sign-in that left a profile to choose leads to the profiles first. */
+/** After a directory sign-in, the user first has to choose a profile. */
 export const startPageForSelection = ({ queryAction }: BootstrapSelection, page: PageKey): PageKey =>
   queryAction === 'none' ? page : 'profile';
 
-/** As the data is once the profiles page, which the query was for, has been left. */
+/** Removes the result of a directory sign-in, after the user has left the profiles page. */
 export function clearQueryProfiles(data: StartupData): StartupData {
   if (data.bootstrap.queryAction === 'none' && Object.keys(data.queryProfiles).length === 0) return data;
   return { ...data, queryProfiles: {}, bootstrap: { ...data.bootstrap, queryAction: 'none', queryProfiles: [] } };

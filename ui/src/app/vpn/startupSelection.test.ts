@@ -23,14 +23,14 @@ const imported = { email: 'None', companyid: 'None', licenseid: 'None', profile:
 const edit = (...lines: string[]) => lines.join('\n');
 
 test.each([
-  ['Zürich read as Latin-1', 'ZÃ¼rich\r', 'Zürich'],
-  ['Zürich as it is', ' Zürich ', 'Zürich'],
+  ['UTF-8 decoded as Latin-1', 'ZÃ¼rich\r', 'Zürich'],
+  ['correct text', ' Zürich ', 'Zürich'],
   ['a decomposed letter', 'Zu\u0308rich', 'Zürich'],
   ['text beyond Latin-1', 'Łódź', 'Łódź'],
   ['nothing', null, ''],
 ])('cleans %s', (_name, raw, clean) => expect(cleanText(raw)).toBe(clean));
 
-test('a profile is named without its ending', () => {
+test('the name of a profile has no file extension', () => {
   expect(['Office.OVPN', 'office.log', 'a.ovpn.txt'].map(profileStem)).toEqual(['Office', 'office', 'a.ovpn.txt']);
 });
 
@@ -43,7 +43,7 @@ test.each([
   expect(parseIdentityText(text)).toEqual({ email: 'a@b.c', companyid: 'c', licenseid: 'l', ...fields });
 });
 
-test('profiles of one name are numbered from the second on', () => {
+test('profiles with the same name are numbered, except the first', () => {
   const names = buildProfileList([{ name: 'Office' }, { name: 'office', server: '10.0.0.1' }, { name: 'Home' }, {}]);
   expect(names.map((entry) => entry.display_name_with_ip)).toEqual([
     'Office',
@@ -62,28 +62,28 @@ test.each([
     'edit_email',
   ],
   [
-    'the first for one that is gone',
+    'the first profile if the edited one is gone',
     [office, home],
     edit('bob@example.com', 'c1', 'l1'),
     'Office.ovpn',
     'first_user_fallback',
   ],
-  ['none when only the letter case differs', [office], edit('Ann@example.com', 'c1', 'l1'), undefined, 'none'],
+  ['no profile if only the case differs', [office], edit('Ann@example.com', 'c1', 'l1'), undefined, 'none'],
   [
-    'an imported first one even then',
+    'an imported first profile even if the case differs',
     [imported, office],
     edit('Ann@example.com', 'c1', 'l1'),
     'Lab.ovpn',
     'imported_first_profile_fallback',
   ],
-  ['none of none', [], edit('ann@example.com', 'c1', 'l1'), undefined, 'none'],
+  ['no profile if there are none', [], edit('ann@example.com', 'c1', 'l1'), undefined, 'none'],
 ])('selects %s', (_name, all_user_data, edit_email, profile, source) => {
   const selection = resolveBootstrapSelection({ all_user_data, edit_email }, [], {});
   expect([selection.selectedProfile?.profile, selection.selectionSource]).toEqual([profile, source]);
   expect(selection.selectedIdentity?.email).toBe(selection.selectedProfile?.email ?? edit_email.split('\n')[0]);
 });
 
-test('the last log of the selected profile tells the connection', () => {
+test('the last log of the selected profile contains the status of the connection', () => {
   const log = { email: 'ANN@example.com', companyid: 'c1', licenseid: 'l1', user: 'Office.log' };
   const logs = [
     { ...log, connection: 'disconnected' },
@@ -96,12 +96,12 @@ test('the last log of the selected profile tells the connection', () => {
   expect(connection(office, logs)).toMatchObject({ status: 'CONNECTED', matchedCount: 2, hasAnyLogs: true });
   expect(connection({ ...office, licenseid: '' }, logs).matchedCount).toBe(0);
   expect(connection(office, [])).toMatchObject({ status: 'DISCONNECTED', hasAnyLogs: false });
-  // A profile of the Corvane server goes by its common name alone.
+  // The Corvane server identifies profiles only by their common name.
   const corvane = { ...office, profile_type: 'Corvane', commonname: 'Office', companyid: 'other' };
   expect(connection(corvane, logs).matchedCount).toBe(2);
 });
 
-test('the window’s query keeps what the sign-in wrote', () => {
+test('decodes the query that the sign-in wrote', () => {
   expect(readQueryParams('?email=%22ana%2Bvpn%40acme.example%22&name=A+b&name=100%2525&constructor=x')).toEqual({
     email: ['ana+vpn@acme.example'],
     name: ['A b', '100%25'],
@@ -109,7 +109,7 @@ test('the window’s query keeps what the sign-in wrote', () => {
   });
 });
 
-test('the window query asks to choose a certificate, or says that there is none', () => {
+test('the query contains certificates to choose from, or reports that there are none', () => {
   expect(readProfileQuery({})).toEqual({ action: 'none', profiles: [] });
   expect(readProfileQuery({ email: ['None'], auth_provider: ['ad'] }).action).toBe('add-profile-no-options');
   expect(readProfileQuery({ email: ['a@b.c'], company_id: ['1', '2'], name: [] })).toEqual({

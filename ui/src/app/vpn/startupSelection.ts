@@ -1,4 +1,4 @@
-/** Which access profile the client starts with, and what a directory sign-in left to do. */
+/** Selects the access profile that the client starts with, and reads the result of a directory sign-in. */
 import type { AccessProfile } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectionLog } from '../../../../contract/endpoints/tunnel.ts';
 import type { AnswerTo } from '../../../../contract/index.ts';
@@ -23,11 +23,11 @@ export interface ProfileEntry {
   companyid: string;
   licenseid: string;
   commonname: string;
-  /** The profile's file name, as `profile`. */
+  /** The file name of the profile, the same as `profile`. */
   user: string;
   profile: string;
   name: string;
-  /** Told apart from profiles of the same name by its number. */
+  /** Contains a number if several profiles have the same name. */
   display_name: string;
   display_name_with_ip: string;
   server: string | null;
@@ -35,7 +35,7 @@ export interface ProfileEntry {
   profile_type: string;
 }
 
-/** Parameter name -> its values, in order. */
+/** The values of each parameter, in order. */
 export type WindowQuery = Record<string, string[]>;
 export type QueryRow = Record<string, string>;
 type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
@@ -57,7 +57,7 @@ export interface BootstrapSelection {
   connection: BootstrapConnection;
 }
 
-/** Before any start-up data has been loaded. */
+/** The selection until the start-up data has been loaded. */
 export const EMPTY_BOOTSTRAP_SELECTION: BootstrapSelection = {
   queryAction: 'none',
   queryProfiles: [],
@@ -88,7 +88,7 @@ export function resolveBootstrapSelection(
   };
 }
 
-/** The profiles in the backend's order; the first is the default one. */
+/** The profiles in the backend's order. The first one is the default. */
 export function accessProfiles(appVariables: AppVariables | null): AccessProfileRecord[] {
   const list = appVariables?.all_user_data;
   return Array.isArray(list) ? list.filter((item) => asRecord(item) !== null) : [];
@@ -103,8 +103,8 @@ function selectProfile(records: AccessProfileRecord[], edited: string): Selectio
   const [first] = buildProfileList(records);
   if (!first) return { selectedProfile: null, selectionSource: 'none', effectiveEditEmail: edited };
 
-  // A text that differs from a known profile only in case, blanks or encoding selects nothing: taking
-  // the first profile instead would connect the user somewhere else without a word.
+  // If the text only differs from a known profile in case, blanks or encoding, no profile is selected:
+  // with the first one, the user would connect to another network without noticing.
   const known = hasProfileForIdentity(records, parseIdentityText(edited));
   const imported = cleanText(first.email) === 'None';
   if (known && !imported) return { selectedProfile: null, selectionSource: 'none', effectiveEditEmail: edited };
@@ -123,7 +123,7 @@ const identityText = ({ email, companyid, licenseid, commonname, profile }: VpnI
 export function parseIdentityText(text: string): VpnIdentity {
   const lines = text.replaceAll('\r', '').split('\n');
   const line = (number: number) => lines[number - 1] || null;
-  // An older form has the profile in the fourth line and the common name in the sixth.
+  // Older versions wrote the profile in the fourth line and the common name in the sixth.
   const older = line(4)?.toLowerCase().endsWith('.ovpn') ?? false;
   return {
     email: line(1),
@@ -142,7 +142,7 @@ const identityOfEntry = ({ email, companyid, licenseid, commonname, user }: Prof
   profile: user,
 });
 
-/** What each profile is called, with a number from the second of the same name on: Office, office(2). */
+/** The names of the profiles. Repeated names get a number, as in "Office" and "office(2)". */
 export function profileNames(records: AccessProfileRecord[]): string[] {
   const names = records.map((record) => cleanText(record.name) || profileStem(record.profile) || 'Profile');
   const seen = new Map<string, number>();
@@ -175,7 +175,7 @@ export function buildProfileList(records: AccessProfileRecord[]): ProfileEntry[]
   });
 }
 
-/** To the letter, as the backend wrote it. */
+/** Compares the texts exactly. */
 function findProfileForIdentity(records: AccessProfileRecord[], text: string): ProfileEntry | null {
   const wanted = parseIdentityText(text);
   const matches = (entry: ProfileEntry) => {
@@ -187,7 +187,7 @@ function findProfileForIdentity(records: AccessProfileRecord[], text: string): P
   return buildProfileList(records).find(matches) ?? null;
 }
 
-/** Looser than `findProfileForIdentity`: letter case, blanks and encoding may differ. */
+/** Unlike `findProfileForIdentity`, ignores differences in case, blanks and encoding. */
 const hasProfileForIdentity = (records: AccessProfileRecord[], identity: VpnIdentity): boolean =>
   records.some((record) => {
     if (!isSameEnrolment(record, identity)) return false;
@@ -195,7 +195,7 @@ const hasProfileForIdentity = (records: AccessProfileRecord[], identity: VpnIden
     return !identity.profile || cleanText(record.profile) === cleanText(identity.profile);
   });
 
-/** What a company knows its users by. */
+/** Identifies a user of a company. */
 type Enrolment = Partial<Pick<VpnIdentity, 'email' | 'companyid' | 'licenseid'>>;
 
 const isSameEmail = (a: Enrolment, b: Enrolment): boolean => cleanLowerText(a.email) === cleanLowerText(b.email);
@@ -205,7 +205,7 @@ export const isSameEnrolment = (a: Enrolment, b: Enrolment): boolean =>
   cleanText(a.companyid) === cleanText(b.companyid) &&
   cleanText(a.licenseid) === cleanText(b.licenseid);
 
-/** One row for each certificate; a parameter given fewer times repeats its first value. */
+/** Returns one row per certificate. Parameters with fewer values repeat their first one. */
 function profileQueryRows(query: WindowQuery): QueryRow[] {
   const length = Math.max(0, ...Object.values(query).map((values) => values.length));
   return Array.from({ length }, (_, row) =>
@@ -222,21 +222,21 @@ export function readProfileQuery(query: WindowQuery): { action: QueryAction; pro
   return { action: profiles.length > 0 ? 'choose-profile' : 'none', profiles };
 }
 
-/** Whose tunnel is looked for in the logs. */
+/** The user and profile of a tunnel. */
 interface TunnelOwner extends Enrolment {
   commonname: string;
   profileStem: string;
   isCorvaneProfile: boolean;
 }
 
-/** The logs of a profile's tunnel; the last one tells how it is. */
+/** The logs of one tunnel. The last one contains its current status. */
 export function logsOfTunnel(logs: ConnectionLogRecord[], owner: TunnelOwner): ConnectionLogRecord[] {
   const { email, companyid, licenseid, profileStem: stem } = owner;
   if (![email, companyid, licenseid].every(cleanText)) return [];
   const certificate = owner.commonname || stem;
   return logs.filter((log) => {
     if (!owner.isCorvaneProfile) return isSameEnrolment(log, owner) && (!stem || profileStem(log.user) === stem);
-    // The Corvane server knows a profile by its common name alone.
+    // The Corvane server identifies profiles only by their common name.
     const logged = cleanText(log.commonname || profileStem(log.user));
     return isSameEmail(log, owner) && (!certificate || logged === certificate);
   });

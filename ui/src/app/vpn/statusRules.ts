@@ -1,17 +1,17 @@
-/** What the runtime believes of the backend's polls and pushes. */
+/** Decides which of the backend's reports about the tunnel are believed. */
 import type { VpnStatusEvent } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { isFailureLabel, normalizeStatusLabel, statusToneOf, type TunnelStatus } from './connectionStatus.ts';
 import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
-/** The memory of consecutive polls while connected. */
+/** The results of consecutive polls while connected. */
 export interface StatusPollTracker {
   reconnecting: boolean;
   misses: number;
-  /** Several polls in a row found no tunnel. */
+  /** Several consecutive polls have found no tunnel, so it has ended. */
   drop: boolean;
-  /** False after a pushed "connected", until the log has caught up with it. */
+  /** False after a pushed "connected", until the log contains it too. */
   confirmed: boolean;
   unconfirmedPolls: number;
 }
@@ -40,8 +40,8 @@ export function advanceStatusPollTracker(label: TunnelStatus, tracker: StatusPol
 }
 
 /**
- * A poll alone never takes the runtime to a disconnected state: that needs a push, a failure or
- * several polls. The exception is a way down that the backend began and whose end was never pushed.
+ * A single poll without a tunnel does not end a connection: that takes a push, a failure or several polls.
+ * The exception is a tunnel that the backend was already closing.
  */
 export function shouldAdoptPolledStatus(current: TunnelStatus, polled: TunnelStatus): boolean {
   if (polled === 'CONNECTED') return true;
@@ -49,10 +49,9 @@ export function shouldAdoptPolledStatus(current: TunnelStatus, polled: TunnelSta
   return polled === 'CONNECTING' || (current === 'DISCONNECTING' && polled === 'DISCONNECTED');
 }
 
-/** A tunnel's log as one poll reads it. */
 export interface PolledStatus {
   label: TunnelStatus;
-  /** Why the tunnel failed; empty when it has not. */
+  /** Why the tunnel failed, or an empty text. */
   failure: string;
   authFailed: boolean;
 }
@@ -67,13 +66,13 @@ export function readPolledStatus(log: ConnectionLogRecord | null): PolledStatus 
   };
 }
 
-/** Whether a connect that was sent with a code has ended on the code; `current` is the label before the poll. */
+/** Whether a connect failed because of its MFA code. `current` is the status before the poll. */
 export function isWrongMfaOutcome(current: TunnelStatus, { label, authFailed }: PolledStatus): boolean {
   if (statusToneOf(current) === 'disconnected') return authFailed || label === 'ERROR' || label === 'DISCONNECTED';
   return authFailed && statusToneOf(label) === 'disconnected';
 }
 
-/** The pushed label with the reason of a failure; null for what the channel carries beside the tunnel's state. */
+/** Returns null for messages that are not about the status of the tunnel. */
 export function readVpnStatusEvent(event: VpnStatusEvent): { label: TunnelStatus; reason: string } | null {
   if (!('state' in event)) return null;
   const reason = event.abort ? event.reason.trim() : '';

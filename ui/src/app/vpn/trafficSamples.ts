@@ -1,4 +1,4 @@
-/** The last hour of speed samples, and the copy that outlives a reload of the page. */
+/** The speed samples of the last hour. They are also stored, so that they survive a reload of the page. */
 import { asRecord } from '../requests.ts';
 import { type KeyValueStorage, readJson } from '../storage.ts';
 import type { TrafficSample } from './networkRuntime.ts';
@@ -24,7 +24,7 @@ export function trimTrafficSamples(samples: readonly TrafficSample[]): readonly 
   return first > 0 ? samples.slice(first) : samples;
 }
 
-/** Samples stay in order of time: one that is not newer than the last changes nothing. */
+/** Ignores samples that are not newer than the last one. */
 export function appendTrafficSample(
   samples: readonly TrafficSample[],
   sample: TrafficSample,
@@ -38,7 +38,7 @@ export function dropOldTrafficKeys(storage: KeyValueStorage): void {
   for (const key of OLD_KEYS) storage.remove(key);
 }
 
-/** Without samples, nothing stays stored. */
+/** Without samples, the stored ones are deleted. */
 export function saveTrafficHistory(storage: KeyValueStorage, samples: readonly TrafficSample[], now: number): void {
   const rows = samples.map(({ at, down, up }) => [at, Math.round(down), Math.round(up)]);
   if (rows.length > 0) storage.write(STORAGE_KEY, JSON.stringify({ savedAt: now, samples: rows }));

@@ -1,11 +1,11 @@
-/** The backend calls of the tunnel itself. */
+/** The backend calls for the tunnel. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectCommand } from '../../../../contract/endpoints/tunnel.ts';
 import type { EndpointResponse } from '../../../../contract/index.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
-/** The details of a running tunnel by their labels, or an `error`. */
+/** The details of a tunnel by their labels, or an `error`. */
 export type ConnectionDataRecord = Record<string, unknown>;
 
 const LIVE_LOG_LINES = 200;
@@ -23,7 +23,7 @@ export const fetchConnectionLiveLogs = (tunnel: TunnelRequest) =>
 export const sendVpnCommand = (command: ConnectCommand) =>
   fetchEndpointResponse('POST /command_vpn', { json: command });
 
-/** Ends any tunnel and any connect under way. Throws when the backend could not. */
+/** Ends the tunnel and any running connect. Throws if the backend fails to. */
 export async function forceDisconnect(): Promise<void> {
   const { error } = await fetchEndpointRecord('GET /disconnect_force');
   if (error) throw new Error(String(error));
@@ -36,13 +36,13 @@ export const buildVpnCommand = (base: NamedProfile, mfa = ''): ConnectCommand =>
   ...(mfa && { mfa }),
 });
 
-/** Why a connect was refused; empty when the backend took it. */
+/** Why a connect was refused, or an empty text if it was accepted. */
 export function connectReplyError({ ok, body }: Pick<EndpointResponse, 'ok' | 'body'>, fallback: string): string {
   if (ok === true && !asRecord(body)?.error) return '';
   return refusalText(body) || fallback;
 }
 
-/** The backend did not connect: the user must first scan the profile's enrolment QR code. */
+/** The backend answers with a QR code if the user has to scan it before connecting. */
 export const isQrImageReply = (reply: EndpointResponse): boolean =>
   reply.ok === true && reply.body_type === 'base64' && contentType(reply).toLowerCase().startsWith('image/');
 

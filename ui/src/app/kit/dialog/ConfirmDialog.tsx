@@ -10,14 +10,14 @@ interface ConfirmDialogProps {
   confirmLabel: string;
   busyLabel: string;
   danger?: boolean;
-  /** Stands in for a failure that says nothing. */
+  /** Shown for an error without a message. */
   failure: string;
   onClose: () => void;
-  /** Resolves when it is done; what it rejects with is shown, and can be tried again. */
+  /** If it rejects, the dialog shows the error, and the user can try again. */
   onConfirm: () => Promise<void>;
 }
 
-/** Asks before it does something; the dialog stays while that takes its time. */
+/** Asks before an action, and stays open while the action is running. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, copy, closeLabel, cancelLabel, confirmLabel, busyLabel, danger, failure, onClose, onConfirm } = props;
   const [busy, setBusy] = useState(false);

@@ -9,7 +9,7 @@ interface ModalAboutProps {
   children: ReactNode;
 }
 
-/** What a dialog that comes by itself is about: a picture, the matter in a word, and a sentence. */
+/** Explains why a dialog has opened by itself: an icon, the topic, and a sentence. */
 export const ModalAbout = ({ icon, tone, kicker, children }: ModalAboutProps) => (
   <div className="settings-page__modal-about">
     <UiDisc icon={icon} tone={tone} glows={false} />

@@ -9,23 +9,23 @@ import { overlayRoot } from './overlays.ts';
 
 interface ModalDialogProps {
   title: ReactNode;
-  /** Closes by the backdrop, the × and Escape. Without it the dialog runs to its end. */
+  /** Called for a click on the backdrop or the ×, and for Escape. Without it, the dialog has none of these. */
   onClose?: () => void;
   closeLabel?: string;
-  /** Closing does nothing for now. */
+  /** Prevents closing. */
   busy?: boolean;
-  /** `shell`: shown only where the app shell is. `anywhere`: also without it. `front`: above the shell's dialogs. */
+  /** `shell`: only shown if the app shell is there. `anywhere`: also without it. `front`: above the shell's dialogs. */
   place?: 'shell' | 'anywhere' | 'front';
   titleId?: string;
-  /** Of the card. */
+  /** Classes of the card. */
   className?: string;
   layerClassName?: string;
   children?: ReactNode;
-  /** The buttons at the end, `ModalButton`s. */
+  /** The `ModalButton`s at the end. */
   actions?: ReactNode;
 }
 
-/** A modal dialog. It is open for as long as it is rendered. */
+/** A modal dialog. It is open while it is rendered. */
 export function ModalDialog({ place = 'shell', ...dialog }: ModalDialogProps) {
   const shell = place === 'front' ? null : overlayRoot();
   const host = shell ?? (place === 'shell' ? null : document.body);
@@ -60,7 +60,7 @@ function ModalLayer(props: Omit<ModalDialogProps, 'place'> & { isFront: boolean 
       ) : (
         <div className="settings-page__modal-backdrop" />
       )}
-      {/* The window's own bar lies below the backdrop. */}
+      {/* The backdrop covers the window's own bar. */}
       <div className="settings-page__modal-bar" data-window-drag>
         {overlayRoot() && <WindowControls />}
       </div>
@@ -95,7 +95,7 @@ function ModalLayer(props: Omit<ModalDialogProps, 'place'> & { isFront: boolean 
 
 interface ModalButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'secondary' | 'danger';
-  /** At work on what it was pressed for. */
+  /** The button was pressed, and its action is still running. */
   busy?: boolean;
 }
 

@@ -18,7 +18,7 @@ const press = (key: string, init: KeyboardEventInit = {}) =>
   fireEvent.keyDown(document.activeElement ?? document.body, { key, ...init });
 const focused = () => document.activeElement?.textContent;
 
-/** A layer of the shell, and the place of the dialogs above it. */
+/** A layer of the shell, and the container of the dialogs above it. */
 function Layer({ active = true, onEnter = () => {}, dialog = false }) {
   const layer = useRef<HTMLDivElement>(null);
   const main = useRef<HTMLButtonElement>(null);
@@ -63,7 +63,7 @@ test('Tab stays inside a layer, and the focus returns when it closes', () => {
   opener.remove();
 });
 
-test('Enter runs the main action, but not in place of a focused control or under a dialog', () => {
+test('Enter runs the main action, unless a control has the focus or a dialog is open', () => {
   const onEnter = vi.fn();
   const { rerender } = render(<Layer onEnter={onEnter} />);
   press('Enter');
@@ -82,7 +82,7 @@ function Escapes({ onEscape, enabled }: { onEscape: () => void; enabled?: boolea
   return null;
 }
 
-test('Escape goes to the dialog that opened last, once, and to its newest callback', () => {
+test('Escape calls the current callback of the dialog that opened last, and only once', () => {
   const [below, above, newer] = [vi.fn(), vi.fn(), vi.fn()];
   const view = (onTop: () => void, enabled: boolean) => (
     <>
@@ -106,7 +106,7 @@ test('Escape goes to the dialog that opened last, once, and to its newest callba
   expect(below).toHaveBeenCalledTimes(1);
 });
 
-test('a modal dialog takes the focus, closes by every way unless busy, and gives the focus back', () => {
+test('a modal dialog takes the focus, can be closed unless it is busy, and returns the focus', () => {
   const close = vi.fn();
   const view = (open: boolean, busy = false) => (
     <>
@@ -143,7 +143,7 @@ test('a modal dialog takes the focus, closes by every way unless busy, and gives
   rerender(view(false));
   expect(focused()).toBe('Opener');
 
-  // Whoever has gone on meanwhile is left where they are.
+  // The focus is not returned if it has moved elsewhere in the meantime.
   rerender(view(true));
   screen.getByText('Elsewhere').focus();
   rerender(view(false));
@@ -152,7 +152,7 @@ test('a modal dialog takes the focus, closes by every way unless busy, and gives
 
 const Probe = () => <output>{String(useOverlayModalOpen(true))}</output>;
 
-test('a layer learns of the dialogs above it', async () => {
+test('a layer knows whether a dialog is open above it', async () => {
   const view = (open: boolean) => (
     <>
       <Probe />
@@ -172,7 +172,7 @@ function Fading({ visible, states }: { visible: boolean; states: string[] }) {
   return null;
 }
 
-test('a layer that comes back while it leaves is never gone', () => {
+test('a layer that is shown again while it fades out is not removed', () => {
   vi.useFakeTimers();
   const states: string[] = [];
   const { rerender } = render(<Fading states={states} visible />);

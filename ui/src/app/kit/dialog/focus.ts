@@ -1,4 +1,4 @@
-/** Where the keyboard's focus goes while a dialog is open. */
+/** Moves the keyboard focus into dialogs and layers, keeps it there, and returns it afterwards. */
 import { type RefObject, useEffect, useState } from 'react';
 import { firstFormField } from '../cursor.ts';
 import { isInsideOverlays, isModalOverlayOpen } from './overlays.ts';
@@ -19,13 +19,13 @@ export const focusableElements = (container: Element): HTMLElement[] =>
 
 type ElementRef = RefObject<HTMLElement | null>;
 
-/** For a layer of the shell below the dialogs: it keeps the focus, but gives way to a dialog above it. */
+/** For layers of the shell that are below the dialogs. While a dialog is open, the focus belongs to the dialog. */
 export function useDialogFocusTrap(container: ElementRef, active: boolean, first?: ElementRef): void {
   useEffect(() => {
     const box = container.current;
     if (!active || !box) return;
     const before = document.activeElement;
-    // The ring shows to those who use the keyboard; to all others once they do.
+    // Only show the focus ring if the user was already using the keyboard.
     const focusVisible = before?.matches(':focus-visible:not(input, textarea)') ?? false;
     const start = first?.current ?? focusableElements(box)[0];
     if (!isInsideOverlays(before)) start?.focus({ preventScroll: true, focusVisible });
@@ -38,15 +38,15 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
     return () => {
       document.removeEventListener('keydown', onKeyDown, true);
       returnFocus(before, box);
-      // A form that opened behind the layer has been waiting for the cursor.
+      // If a form has opened behind the layer, its first field can get the cursor now.
       if (before === document.body) returnFocus(firstFormField(document.body), box);
     };
   }, [container, active, first]);
 }
 
-/** For a dialog in the overlay root: it takes the focus, unless something in it already has it, and gives it back. */
+/** For modal dialogs. If a control in the dialog already has the focus, it keeps it. */
 export function useModalFocus(card: ElementRef): void {
-  // Read while rendering: once the dialog is on the page, a field of it may have the focus already.
+  // Read during rendering, because a field of the dialog may take the focus as soon as it is on the page.
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
     const box = card.current;
@@ -66,15 +66,15 @@ export function useModalFocus(card: ElementRef): void {
   }, [card, before]);
 }
 
-/** For a way back that leaves its view: what opened the view has the focus again, if it is still there. */
-export function useReturningFocus(wayBack: ElementRef): void {
+/** For a back link that closes its view. Returns the focus to the control that opened the view, if it still exists. */
+export function useReturningFocus(backLink: ElementRef): void {
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
-    const control = wayBack.current;
+    const control = backLink.current;
     return () => {
       if (control) returnFocus(before, control);
     };
-  }, [wayBack, before]);
+  }, [backLink, before]);
 }
 
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
@@ -87,7 +87,7 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
-/** Gives the focus back, unless it has gone elsewhere meanwhile. */
+/** Returns the focus, unless it has moved out of the box in the meantime. */
 export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
   const isFree = !focused || focused === document.body || box.contains(focused);

@@ -2,11 +2,11 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { isModalOverlayOpen } from './overlays.ts';
 
-/** Those who wait for Escape; the one that came last, and so stands on top, gets it. */
-const waiting: (() => void)[] = [];
+/** The callbacks of all open layers. Escape calls the last one, which belongs to the topmost layer. */
+const escapeCallbacks: (() => void)[] = [];
 
 function onEscape(event: KeyboardEvent): void {
-  const close = waiting.at(-1);
+  const close = escapeCallbacks.at(-1);
   if (event.key !== 'Escape' || event.defaultPrevented || !close) return;
   event.preventDefault();
   close();
@@ -17,18 +17,18 @@ export function useEscapeKey(callback: () => void, enabled = true): void {
   useEffect(() => {
     if (!enabled) return;
     const entry = () => close();
-    waiting.push(entry);
+    escapeCallbacks.push(entry);
     window.addEventListener('keydown', onEscape);
     return () => {
-      waiting.splice(waiting.indexOf(entry), 1);
-      if (waiting.length === 0) window.removeEventListener('keydown', onEscape);
+      escapeCallbacks.splice(escapeCallbacks.indexOf(entry), 1);
+      if (escapeCallbacks.length === 0) window.removeEventListener('keydown', onEscape);
     };
   }, [enabled]);
 }
 
 const OWN_ACTIVATION = 'button, a, [role="button"]';
 
-/** Enter runs the layer's main action, unless a control in it has the focus or a dialog stands above it. */
+/** Enter runs the layer's main action, unless a control in it has the focus or a dialog is open above it. */
 export function useDialogEnterKey(container: RefObject<HTMLElement | null>, active: boolean, action: () => void): void {
   useKeyDown(active, (event) => {
     if (event.key !== 'Enter' || event.defaultPrevented || event.isComposing) return;
@@ -40,7 +40,7 @@ export function useDialogEnterKey(container: RefObject<HTMLElement | null>, acti
   });
 }
 
-/** Hears every key that is pressed in the window. */
+/** Listens to all keys that are pressed in the window. */
 export function useKeyDown(active: boolean, callback: (event: KeyboardEvent) => void): void {
   const onKeyDown = useEffectEvent(callback);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** Where dialogs stand, above everything else of the app shell, and whether one is open there. */
+/** The element that contains all dialogs, above everything else in the app shell. */
 import { useSyncExternalStore } from 'react';
 
 export const OVERLAY_ROOT_ID = 'app-overlays';
@@ -10,7 +10,7 @@ export const isModalOverlayOpen = (): boolean => Boolean(overlayRoot()?.querySel
 export const isInsideOverlays = (element: Element | null | undefined): boolean =>
   Boolean(element && overlayRoot()?.contains(element));
 
-/** Live, for a layer that steps aside while a dialog is open. */
+/** Whether a dialog is open, for layers that hide in the meantime. */
 export const useOverlayModalOpen = (enabled: boolean): boolean =>
   useSyncExternalStore(enabled ? observeOverlays : neverChanges, enabled ? isModalOverlayOpen : notOpen);
 

@@ -5,7 +5,7 @@ export type PresenceState = 'shown' | 'entering' | 'leaving' | 'gone';
 
 export const PRESENCE_LEAVE_MS = 250;
 
-/** Keeps a layer on the page while it fades out. It renders until `gone`, its state in `data-presence`. */
+/** Keeps a layer on the page while it fades out. Render it until `gone`, with the state in `data-presence`. */
 export function usePresence(visible: boolean): PresenceState {
   const [state, setState] = useState<PresenceState>(visible ? 'shown' : 'gone');
   const isVisible = state === 'shown' || state === 'entering';

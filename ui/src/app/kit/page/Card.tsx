@@ -2,7 +2,7 @@ import type { ComponentProps, CSSProperties } from 'react';
 import { classNames } from '../tones.ts';
 
 interface UiCardProps extends ComponentProps<'div'> {
-  /** Pixels, like `radius`. */
+  /** In pixels, like `radius`. */
   padding?: number;
   radius?: number;
 }
@@ -12,7 +12,7 @@ export function UiCard({ padding = 14, radius = 16, className, style, ...card }:
   return <div {...card} className={classNames('q-card', className)} style={{ ...sizes, ...style }} />;
 }
 
-/** A hairline between rows; an inset of 56 starts it after the rows' icons. */
+/** A thin line between rows. With an inset of 56, it starts after the icons of the rows. */
 export function UiDivider({ inset = 0 }: { inset?: number }) {
   const style = { '--q-divider-inset': `${inset}px` } as CSSProperties;
   return <div className="q-divider" style={style} aria-hidden="true" />;

@@ -8,7 +8,7 @@ export function UiTextLink({ className, ...button }: ComponentProps<'button'>) {
   return <button type="button" {...button} className={classNames('q-text-link', className)} />;
 }
 
-/** The quiet way back above a page's title, in an `ox-back-row`. */
+/** The back link above a page's title, for use in an `ox-back-row`. */
 export function UiBackLink({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation();
   const link = useRef<HTMLButtonElement>(null);
@@ -21,7 +21,7 @@ export function UiBackLink({ onClick }: { onClick: () => void }) {
   );
 }
 
-/** Only the picture of a switch; the control around it carries the role and the state. */
+/** Only draws a switch. The control around it needs the role and the state. */
 export function UiSwitch({ on }: { on: boolean }) {
   return (
     <span className={classNames('hs-switch', on && 'hs-switch--on')} aria-hidden="true">

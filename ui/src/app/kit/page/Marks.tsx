@@ -3,7 +3,7 @@ import type { IconComponent } from '../icons.ts';
 import { classNames, toneClass } from '../tones.ts';
 
 interface UiDiscProps {
-  /** Either name gives the icon. */
+  /** The same as `Icon`. */
   icon?: IconComponent;
   Icon?: IconComponent;
   tone?: string;
@@ -12,7 +12,7 @@ interface UiDiscProps {
   className?: string;
 }
 
-/** An icon on a round disc in its tone. */
+/** An icon on a round background of the same tone. */
 export function UiDisc({ icon, Icon = icon, tone = 'cyan', size = 36, glows = true, className }: UiDiscProps) {
   const style = { '--q-disc-size': `${size}px` } as CSSProperties;
   const glow = glows && tone !== 'soft';
@@ -45,7 +45,7 @@ interface UiSpinnerProps {
   size?: number;
   width?: number;
   tone?: string;
-  /** For a spinner on a button that is filled with the accent. */
+  /** For a spinner on a button that is filled with the accent colour. */
   onAccent?: boolean;
 }
 

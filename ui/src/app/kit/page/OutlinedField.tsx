@@ -9,8 +9,8 @@ interface OutlinedFieldProps extends ComponentProps<'input'> {
 }
 
 /**
- * A text field whose label rests inside it and moves onto its outline once there is something to read.
- * The outline is a fieldset, whose legend cuts the gap for the label by itself.
+ * A text field whose label is inside it while it is empty, and otherwise on its outline. The outline is a fieldset,
+ * because the legend of a fieldset automatically leaves a gap for the label.
  */
 export function OutlinedField({ label, invalid = false, className, ...input }: OutlinedFieldProps) {
   const id = useId();

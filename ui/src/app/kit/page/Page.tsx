@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { classNames } from '../tones.ts';
 import { UiBackLink, UiTextLink } from './Controls.tsx';
 
-/** The scrolling frame of a full page, its content centred in one column. */
+/** The scrolling frame of a full page. The content is a centred column. */
 export function UiPage({ className, children }: { className?: string; children?: ReactNode }) {
   return (
     <div className={classNames('q-page', 'app-fade-in', className)}>
@@ -14,13 +14,13 @@ export function UiPage({ className, children }: { className?: string; children?:
 interface UiPageTitleProps {
   title: string;
   subtitle?: string;
-  /** Shows a way back above the title. */
+  /** Shows a back link above the title. */
   onBack?: () => void;
-  /** Stands at the end of the title's line. */
+  /** Shown at the end of the title's line. */
   action?: ReactNode;
 }
 
-/** The head of everything that is no tool. */
+/** The header of every page that is not a tool. */
 export function UiPageTitle({ title, subtitle, onBack, action }: UiPageTitleProps) {
   return (
     <>
@@ -38,7 +38,7 @@ export function UiPageTitle({ title, subtitle, onBack, action }: UiPageTitleProp
   );
 }
 
-/** Two equal columns in a wide window, one above the other in a narrow one. */
+/** Two equal columns. In a narrow window, the second one is below the first. */
 export function UiColumns({ leading, trailing }: { leading?: ReactNode; trailing?: ReactNode }) {
   return (
     <div className="q-columns">
@@ -50,7 +50,7 @@ export function UiColumns({ leading, trailing }: { leading?: ReactNode; trailing
 
 interface UiSectionLabelProps {
   title: string;
-  /** The link at the end of the heading; it needs `onAction` too. */
+  /** The text of a link at the end of the heading, which also needs `onAction`. */
   actionTitle?: string;
   onAction?: () => void;
 }

@@ -18,12 +18,12 @@ export interface MenuAction {
   title?: string;
   disabled?: boolean;
   danger?: boolean;
-  /** Given for a choice among several: whether it is the one taken now. */
+  /** For menus that select one of several options: whether this one is selected. */
   checked?: boolean;
   run: () => void;
 }
 
-/** The button that opened the menu, or the place where the pointer asked for it. */
+/** The button that opened the menu, or the position of a right click. */
 export type MenuAnchor = HTMLElement | { x: number; y: number };
 
 interface ActionsMenuProps {
@@ -33,7 +33,7 @@ interface ActionsMenuProps {
   onClose: () => void;
 }
 
-/** The actions of one thing in a list. It is open for as long as it is rendered. */
+/** A menu of actions, for example for an entry of a list. It is open while it is rendered. */
 export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
   const button = useRef(anchor instanceof HTMLElement ? anchor : null);
@@ -74,7 +74,7 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
       onContextMenu={(event) => event.preventDefault()}
     >
       {actions.map(({ id, label: name, detail, Icon, title, disabled, danger, checked, run }) => (
-        // biome-ignore lint/a11y/useAriaPropsSupportedByRole: only what has a mark is a radio item
+        // biome-ignore lint/a11y/useAriaPropsSupportedByRole: aria-checked is only set for radio items
         <button
           key={id}
           type="button"

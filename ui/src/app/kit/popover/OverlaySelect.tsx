@@ -5,7 +5,7 @@ import { ActionsMenu } from './ActionsMenu.tsx';
 import './popover.css';
 
 interface OverlaySelectProps<Id extends string> {
-  /** One that no option has shows the first one. */
+  /** If no option has this id, the first one is shown. */
   value: string;
   options: readonly { id: Id; label: string; detail?: string; disabled?: boolean }[];
   onChange: (id: Id) => void;
@@ -15,7 +15,7 @@ interface OverlaySelectProps<Id extends string> {
   className?: string;
 }
 
-/** One of several, behind a button that shows which. */
+/** A button that shows the selected option, and opens a menu to change it. */
 export function OverlaySelect<Id extends string>(props: OverlaySelectProps<Id>) {
   const { value, options, onChange, label, title, disabled = false, className } = props;
   const trigger = useRef<HTMLButtonElement>(null);

@@ -17,12 +17,12 @@ test.each([
   ['inside a narrow window', anchor(100, 140), { width: 300, height: 600 }, { width: 400 }, { left: 8 }],
   ["at its anchor's end", anchor(100, 140), window800, { width: 120, trailing: true }, { left: 180 }],
   [
-    'the same from right to left',
+    "at its anchor's end when the text runs from right to left",
     anchor(100, 140),
     window800,
     { width: 120, trailing: true, rtl: true },
     { left: 100 },
   ],
-])('a popover stands %s', (_name, at, viewport, options, place) => {
+])('a popover opens %s', (_name, at, viewport, options, place) => {
   expect(placeAnchoredPopover(at, viewport, { maxHeight: 240, ...options })).toMatchObject(place);
 });

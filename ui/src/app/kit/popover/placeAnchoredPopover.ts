@@ -3,28 +3,28 @@ const GAP = 4;
 const MIN_HEIGHT = 60;
 const ROOM_BELOW = 160;
 
-/** Pixels in the window. */
+/** In pixels, relative to the window. */
 export interface PopoverPlacement {
   left: number;
   width: number;
   maxHeight: number;
   top?: number;
-  /** From the window's lower edge. */
+  /** The distance from the window's lower edge. */
   bottom?: number;
 }
 
 interface PopoverOptions {
   maxHeight?: number;
-  /** The anchor's, when it is not given. */
+  /** Default: the width of the anchor. */
   width?: number;
-  /** Lines up with the anchor's end instead of its start. */
+  /** Aligns the popover with the end of the anchor instead of the start. */
   trailing?: boolean;
   rtl?: boolean;
 }
 
 type Anchor = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom' | 'width'>;
 
-/** Beside its anchor, below it where there is room, and always inside the window. */
+/** Places a popover below its anchor, or above it if there is more room. It never leaves the window. */
 export function placeAnchoredPopover(
   anchor: Anchor,
   viewport: { width: number; height: number },

@@ -4,8 +4,8 @@ const isWithin = (target: EventTarget | null, ...places: (Element | null)[]): bo
   target instanceof Node && places.some((place) => place?.contains(target));
 
 /**
- * A popover does not move with its anchor: whatever may move that closes it, and so does a press
- * anywhere else.
+ * Closes a popover when the user clicks outside of it. It also closes when the page scrolls or the window changes,
+ * because it would not move together with its anchor.
  */
 export function useDismiss(
   popover: RefObject<Element | null>,

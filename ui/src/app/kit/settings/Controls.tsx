@@ -9,7 +9,7 @@ export const SettingsKitSpinner = ({ size = 11, width = 1.5 }: { size?: number; 
 );
 
 interface SettingsKitPillProps extends ComponentProps<'button'> {
-  /** Filled with the accent. */
+  /** Filled with the accent colour. */
   prominent?: boolean;
   busy?: boolean;
   children?: ReactNode;
@@ -36,7 +36,7 @@ interface SettingsKitSwitchProps extends ComponentProps<'button'> {
   label: string;
 }
 
-/** Shows `checked` as it is given: the caller's `onClick` decides what a press does. */
+/** Does not change by itself: `onClick` has to update `checked`. */
 export function SettingsKitSwitch({ checked = false, label, className, ...button }: SettingsKitSwitchProps) {
   return (
     <button

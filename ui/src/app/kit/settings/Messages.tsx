@@ -10,7 +10,7 @@ interface SettingsKitFeedbackProps {
   busy?: boolean;
 }
 
-/** The short answer beside a control: working, failed, or done. */
+/** A short message next to a control: busy, failed or done. */
 export function SettingsKitFeedback({ text, tone = 'success', busy = false }: SettingsKitFeedbackProps) {
   if (!text) return null;
   const state = busy || tone === 'pending' ? 'busy' : tone === 'error' ? 'error' : 'success';
@@ -32,10 +32,10 @@ const BANNER_ICONS: Record<string, IconComponent> = {
 const BANNER_TONES: Record<string, string> = { info: 'cyan', success: 'green', warning: 'amber', error: 'red' };
 
 interface SettingsKitBannerProps {
-  /** An unknown kind shows as info. */
+  /** An unknown kind is shown like `info`. */
   kind?: 'info' | 'success' | 'warning' | 'error' | (string & {});
   text: string;
-  /** The button under the text; it needs `onAction` too. */
+  /** The text of a button below the message, which also needs `onAction`. */
   actionLabel?: string;
   onAction?: () => void;
   onDismiss?: () => void;

@@ -7,7 +7,7 @@ export const SETTINGS_KIT_TINTS = ['cyan', 'red', 'amber', 'green'];
 
 interface RowText {
   icon?: IconComponent;
-  /** One of `SETTINGS_KIT_TINTS`; any other shows as cyan. */
+  /** One of `SETTINGS_KIT_TINTS`. Any other is shown as cyan. */
   tint?: string;
   title: string;
   subtitle?: string;
@@ -21,7 +21,7 @@ interface SettingsKitRowProps extends RowText {
   accessory?: ReactNode;
 }
 
-/** What a settings row shows. It reacts to nothing itself: put it into a button or a plain element. */
+/** The content of a settings row. It is not interactive by itself, but can be placed in a button. */
 export function SettingsKitRow(props: SettingsKitRowProps) {
   const { icon: Icon = SettingsIcon, tint = 'cyan', glows = true, title, titleRef, subtitle } = props;
   const { subtitleTone, value, accessory } = props;
@@ -61,7 +61,7 @@ type SettingsKitRowButtonProps = RowText & { value?: string; external?: boolean 
     'title' | 'value'
   >;
 
-/** A settings row that opens something; `external` marks what opens outside the client. */
+/** A settings row that opens something. `external` shows that it opens outside of the client. */
 export function SettingsKitRowButton(props: SettingsKitRowButtonProps) {
   const { icon, tint, title, subtitle, subtitleTone, value, external, className, ...button } = props;
   const row = { icon, tint, title, subtitle, subtitleTone, value };
@@ -74,15 +74,15 @@ export function SettingsKitRowButton(props: SettingsKitRowButtonProps) {
 
 interface SettingsKitExpandableRowProps extends RowText {
   rowRef?: Ref<HTMLDivElement>;
-  /** Becomes `data-row`, by which a page finds the row again. */
+  /** Becomes the attribute `data-row`, which pages use to find the row. */
   rowKey?: string;
-  /** Shown at the end while the row is not locked, like `badge`. */
+  /** Shown at the end of the row unless it is locked, like `badge`. */
   meta?: string;
   badge?: string;
   expanded?: boolean;
   showsDivider?: boolean;
   disabled?: boolean;
-  /** A locked row stays closed and says why. */
+  /** A locked row cannot be opened, and shows the reason. */
   locked?: boolean;
   lockedLabel?: string;
   lockedHint?: string;
@@ -90,7 +90,7 @@ interface SettingsKitExpandableRowProps extends RowText {
   children?: ReactNode;
 }
 
-/** One section of a settings list, which opens in place. */
+/** A section of a settings list that expands when it is pressed. */
 export function SettingsKitExpandableRow(props: SettingsKitExpandableRowProps) {
   const { icon, tint, title, subtitle, subtitleTone, rowRef, rowKey, meta, badge, onToggle, children } = props;
   const { expanded = false, showsDivider = true, disabled = false, locked = false, lockedLabel, lockedHint } = props;
@@ -145,7 +145,7 @@ export function SettingsKitExpandableRow(props: SettingsKitExpandableRowProps) {
   );
 }
 
-/** The rounded box that groups rows. */
+/** A rounded box that groups rows. */
 export const SettingsKitPanel = ({ className, children }: { className?: string; children?: ReactNode }) => (
   <div className={classNames('ox-panel', className)}>{children}</div>
 );

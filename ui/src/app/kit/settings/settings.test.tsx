@@ -8,7 +8,7 @@ import { SettingsKitExpandableRow } from './Rows.tsx';
 beforeAll(startLanguages);
 afterEach(cleanup);
 
-test('a locked row stays closed and says why', () => {
+test('a locked row cannot be opened, and shows the reason', () => {
   const toggle = vi.fn();
   const row = { title: 'Start-up', meta: 'On', badge: 'New', expanded: true, onToggle: toggle };
   const { rerender } = render(<SettingsKitExpandableRow {...row}>Content</SettingsKitExpandableRow>);
@@ -28,7 +28,7 @@ test('a locked row stays closed and says why', () => {
   expect(screen.getByTitle('Add one first')).not.toBeNull();
 });
 
-test('only a failure interrupts, and comes into view', () => {
+test('only an error is an alert and scrolls into view', () => {
   const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
   render(
     <>
@@ -44,7 +44,7 @@ test('only a failure interrupts, and comes into view', () => {
   expect(scrolled.mock.contexts).toEqual([screen.getByRole('alert')]);
 });
 
-test('a busy pill takes no press', () => {
+test('a busy pill cannot be pressed', () => {
   const press = vi.fn();
   render(
     <SettingsKitPill busy disabled={false} onClick={press}>

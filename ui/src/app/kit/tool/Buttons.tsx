@@ -4,10 +4,10 @@ import { classNames } from '../tones.ts';
 import { TkSpinner } from './Messages.tsx';
 
 interface TkButtonProps extends ComponentProps<'button'> {
-  /** One primary action on a screen; `danger-solid` confirms what cannot be undone. */
+  /** A screen has only one `primary` button. `danger-solid` confirms an action that cannot be undone. */
   variant?: 'primary' | 'secondary' | 'danger' | 'danger-solid' | 'ghost';
   icon?: IconComponent;
-  /** At work on what it was pressed for: it takes no press, but looks alive. */
+  /** The button was pressed, and its action is still running. It cannot be pressed again, but keeps its colour. */
   busy?: boolean;
   children?: ReactNode;
 }
@@ -78,7 +78,7 @@ interface TkIconButtonProps extends ComponentProps<'button'> {
   danger?: boolean;
 }
 
-/** For what a row or a field offers beside its words. */
+/** A small button in a row or a field. */
 export function TkIconButton({ icon: Icon, label, danger, className, ...button }: TkIconButtonProps) {
   return (
     <button

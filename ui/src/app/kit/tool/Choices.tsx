@@ -1,4 +1,4 @@
-/** One of several, or on and off. Every option is an ordinary button in the tab order. */
+/** Controls that select an option or switch something on. Every option is a button that can be reached with Tab. */
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { CheckIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
@@ -20,7 +20,7 @@ interface ChoiceButtonProps {
 }
 
 const Choice = ({ checked, ...button }: ChoiceButtonProps) => (
-  // biome-ignore lint/a11y/useSemanticElements: it holds more than a radio input can show
+  // biome-ignore lint/a11y/useSemanticElements: a radio input cannot contain other elements
   <button type="button" role="radio" aria-checked={checked} {...button} />
 );
 
@@ -50,7 +50,7 @@ export function TkTiles<Id extends string>({ options, value, onChange, label }: 
 
 type Counted = { count?: number };
 
-/** Filter chips, each with its count when it has one. */
+/** Filter chips. The counts are optional. */
 export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { disabled?: boolean }) {
   const { options, value, onChange, label, disabled = false } = props;
   return (
@@ -71,7 +71,7 @@ export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { d
   );
 }
 
-/** A tab strip whose marker slides to the selected tab. A count of zero is not shown. */
+/** Tabs with a marker that slides to the selected one. A count of zero is not shown. */
 export function TkTabs<Id extends string>(props: ChoiceProps<Id, Counted & { Icon?: IconComponent }>) {
   const { options, value, onChange, label } = props;
   const index = Math.max(
@@ -107,7 +107,7 @@ interface TkToggleProps {
   onChange: (checked: boolean) => void;
   disabled?: boolean;
   label: string;
-  /** Why it cannot be changed, for example. */
+  /** For example the reason why it cannot be changed. */
   title?: string;
 }
 
@@ -128,7 +128,7 @@ export function TkToggle({ checked, onChange, disabled = false, label, title }: 
   );
 }
 
-/** Only the picture of a check box; `TkCheckButton` is one that can be pressed. */
+/** Only draws a check box. `TkCheckButton` is one that can be pressed. */
 export const TkCheck = ({ checked = true, round = false }: { checked?: boolean; round?: boolean }) => (
   <span className={classNames('tk-check', checked && 'tk-check--on', round && 'tk-check--round')} aria-hidden="true">
     {checked && <CheckIcon />}
@@ -142,7 +142,7 @@ interface TkCheckButtonProps {
   round?: boolean;
 }
 
-/** Its press does not reach the row around it. */
+/** Pressing it does not press the row around it. */
 export function TkCheckButton({ checked, onToggle, label, round }: TkCheckButtonProps) {
   const press = (event: MouseEvent) => {
     event.stopPropagation();

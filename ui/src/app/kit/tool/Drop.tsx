@@ -8,7 +8,7 @@ import { classNames } from '../tones.ts';
 export interface TkDropFile {
   name: string;
   size?: number;
-  /** Stands in for the size; an empty text shows neither. */
+  /** Shown instead of the size. With an empty text, neither is shown. */
   detail?: string;
   Icon?: IconComponent;
 }
@@ -18,7 +18,7 @@ interface TkDropProps {
   Icon?: IconComponent;
   title: string;
   hint?: string;
-  /** Every path of a drop, and the files themselves; the tool decides which it takes. */
+  /** Gets all dropped files and their paths. The tool decides which of them it accepts. */
   onFiles: (paths: string[], files: File[]) => void;
   onBrowse?: () => void;
   onClear?: () => void;
@@ -27,13 +27,13 @@ interface TkDropProps {
   disabled?: boolean;
 }
 
-/** Where a tool takes a file, dropped from the desktop or chosen in a dialog. */
+/** The area of a tool for choosing a file: the user drops one there, or clicks it to open a dialog. */
 export function TkDrop(props: TkDropProps) {
   const { file, Icon = FileIcon, title, hint, onFiles, onBrowse, onClear, disabled = false } = props;
   const [active, zone] = useFileDrag(onFiles, disabled);
   const emptyZone = useRef<HTMLButtonElement>(null);
   const hasFile = Boolean(file);
-  // The button that removed the file is gone with it.
+  // The button that removes the file disappears together with the file, and loses the focus.
   useEffect(() => (hasFile ? () => focusWhenLost(emptyZone.current) : undefined), [hasFile]);
   const className = classNames('tk-drop', file && 'tk-drop--file', active && 'tk-drop--active');
 
@@ -94,7 +94,7 @@ function useFileDrag(onFiles: TkDropProps['onFiles'], disabled: boolean) {
       setActive(true);
     },
     onDragLeave(event: DragEvent) {
-      // Moving over a part of the zone leaves the part before it, not the zone.
+      // The event also occurs when the pointer moves from one element inside the zone to another.
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setActive(false);
     },
     onDrop(event: DragEvent) {

@@ -6,7 +6,7 @@ interface TkEmblemProps {
   size?: number;
 }
 
-/** The picture of a tool's start or of an empty list: its icon in a slow orbit. */
+/** A large icon with slowly rotating rings, for the start screen of a tool or an empty list. */
 export function TkEmblem({ Icon = KeyholeIcon, size = 168 }: TkEmblemProps) {
   const gradientId = `tk-emblem-${useId().replace(/[^\w-]/g, '')}`;
   const style = { '--tk-emblem-size': `${size}px` } as CSSProperties;

@@ -4,21 +4,21 @@ import { classNames } from '../tones.ts';
 
 interface FieldParts {
   label: string;
-  /** Marks the label. What is missing is said by `error`, once somebody tried without it. */
+  /** Only marks the label. Set `error` if the value is missing when the form is submitted. */
   required?: boolean;
-  /** At the label's end, such as how much has been written. */
+  /** Shown at the end of the label's line, for example the number of characters. */
   count?: ReactNode;
   hint?: ReactNode;
-  /** Takes the hint's place; `true` marks a field whose fault is said elsewhere. */
+  /** Replaces the hint. `true` marks the field as invalid without showing a message. */
   error?: ReactNode;
-  /** Stands inside the field, at its end: a `TkIconButton`. */
+  /** A `TkIconButton` inside the field, at its end. */
   trailing?: ReactNode;
 }
 
 type TkFieldProps = FieldParts &
   (({ multiline?: false } & ComponentProps<'input'>) | ({ multiline: true } & ComponentProps<'textarea'>));
 
-/** A labelled field of a form. One that turns out wrong gets the cursor back. */
+/** A labelled field of a form. It gets the cursor when it becomes invalid. */
 export function TkField(props: TkFieldProps) {
   const ownId = useId();
   const { label, required = false, count, hint, error, trailing, multiline, className, id = ownId, ...control } = props;
@@ -58,12 +58,12 @@ export function TkField(props: TkFieldProps) {
 }
 
 interface TkFormProps extends Omit<ComponentProps<'form'>, 'onSubmit'> {
-  /** At work on what was sent: it sends nothing else meanwhile. */
+  /** The form was submitted, and cannot be submitted again until this is over. */
   busy?: boolean;
   onSubmit: () => void;
 }
 
-/** A column of fields. A button outside of it, such as in a tool's footer, sends it by the form's `id`. */
+/** A column of fields. A button elsewhere, for example in the tool's footer, can submit it by referring to its `id`. */
 export function TkForm({ busy = false, onSubmit, className, ...form }: TkFormProps) {
   useFocusAfterWork(busy);
   const submit = (event: FormEvent) => {

@@ -12,7 +12,7 @@ interface TkToolProps {
   className?: string;
 }
 
-/** The frame of a tool screen. Its header stays usable while the tool is gated. */
+/** The frame of a tool screen. A gate does not cover its header. */
 export function TkTool({ header, toolbar, footer, children, className }: TkToolProps) {
   const { gate } = useContext(ToolContext);
   return (
@@ -29,7 +29,7 @@ export function TkTool({ header, toolbar, footer, children, className }: TkToolP
 
 interface TkHeaderProps {
   Icon?: IconComponent;
-  /** Left out, the header is the tool's own: icon, name and summary come from the context. */
+  /** Without a title, the header shows the tool's own icon, name and summary from the context. */
   title?: string;
   subtitle?: string;
   onBack?: () => void;
@@ -89,7 +89,7 @@ interface TkGateProps {
   children?: ReactNode;
 }
 
-/** While there is a gate, the content stays where it is but out of reach, under the gate's card. */
+/** While there is a gate, the content is blurred and cannot be used, and a card explains why. */
 export function TkGate({ gate, children }: TkGateProps) {
   return (
     <div className={classNames('tk-gate', gate && 'tk-gate--blocked')}>

@@ -17,7 +17,7 @@ interface TkNoticeProps {
   onClose?: () => void;
 }
 
-/** A message inside a tool; nothing without words. */
+/** A message inside a tool. Without content, nothing is shown. */
 export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
   const { t } = useTranslation();
   if (!children) return null;
@@ -46,11 +46,11 @@ const TOAST_ICONS: Record<string, IconComponent> = { success: CheckIcon, info: I
 interface TkToastProps {
   message?: string;
   tone?: 'success' | 'info' | 'error' | (string & {});
-  /** A way to take it back, for as long as the toast stands. */
+  /** A button, for example to undo what the message reports. */
   action?: { label: string; onClick: () => void } | undefined;
 }
 
-/** The body of a toast. A tool may place one in its own area, where it floats near the bottom. */
+/** A toast. A tool can place one in its own content, where it stays visible at the bottom. */
 export function TkToast({ message, tone = 'success', action }: TkToastProps) {
   if (!message) return null;
   const Icon = TOAST_ICONS[tone] ?? CheckIcon;
@@ -71,7 +71,7 @@ export const TkSpinner = ({ size = 14 }: { size?: number | string }) => (
   <span className="tk-spinner" style={{ width: size, height: size }} aria-hidden="true" />
 );
 
-/** Without a percentage, a bar that sweeps across the track. */
+/** Without a percentage, the bar moves continuously. */
 export function TkProgress({ percent = null }: { percent?: number | null }) {
   const style: CSSProperties | undefined =
     percent === null ? undefined : { width: `${Math.min(100, Math.max(0, percent))}%` };

@@ -8,13 +8,13 @@ interface TkStatusProps {
   title: ReactNode;
   sub?: ReactNode;
   meta?: ReactNode;
-  /** Nothing to press, when the whole status is a button. */
+  /** Must not be a control if there is an `onClick`, because then the whole status is a button. */
   action?: ReactNode;
   highlighted?: boolean;
   onClick?: () => void;
 }
 
-/** How things stand, in a line or two; a button when it leads somewhere. */
+/** Shows a state in one or two lines. With `onClick`, it is a button. */
 export function TkStatus(props: TkStatusProps) {
   const { tone = 'neutral', Icon, title, sub, meta, action, highlighted = false, onClick } = props;
   const className = classNames(
@@ -44,11 +44,12 @@ export function TkStatus(props: TkStatusProps) {
 }
 
 interface TkRowProps {
-  /** `div` for a row that holds buttons of its own; it answers the pointer only. */
+  id?: string;
+  /** `div` for a row that contains buttons. Such a row can only be pressed with the pointer. */
   as?: 'div';
   leading?: ReactNode;
   title: ReactNode;
-  /** Stands before the title, such as a severity tag. */
+  /** Shown before the title, for example a severity. */
   titleExtra?: ReactNode;
   sub?: ReactNode;
   detail?: string;
@@ -56,13 +57,13 @@ interface TkRowProps {
   onClick?: () => void;
   selected?: boolean;
   disabled?: boolean;
-  /** `tk-row--card` boxes the row. */
+  /** `tk-row--card` shows the row as a card. */
   className?: string;
   children?: ReactNode;
 }
 
 export function TkRow(props: TkRowProps) {
-  const { as, leading, title, titleExtra, sub, detail, trailing, onClick, selected, disabled, children } = props;
+  const { id, as, leading, title, titleExtra, sub, detail, trailing, onClick, selected, disabled, children } = props;
   const className = classNames(
     'tk-row',
     onClick && 'tk-row--interactive',
@@ -91,15 +92,15 @@ export function TkRow(props: TkRowProps) {
   );
   if (onClick && as !== 'div') {
     return (
-      <button type="button" className={className} onClick={onClick} disabled={disabled}>
+      <button type="button" id={id} className={className} onClick={onClick} disabled={disabled}>
         {content}
       </button>
     );
   }
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the buttons inside the row are its keyboard way
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboard users press the buttons inside the row
     // biome-ignore lint/a11y/noStaticElementInteractions: the same
-    <div className={className} onClick={onClick}>
+    <div id={id} className={className} onClick={onClick}>
       {content}
     </div>
   );

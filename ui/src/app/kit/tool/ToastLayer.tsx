@@ -3,7 +3,7 @@ import { toastStore } from '../toast.ts';
 import { useExpiry } from '../useExpiry.ts';
 import { TkToast } from './Messages.tsx';
 
-/** Shows the app's toast for as long as it asks; the app shell mounts it once. */
+/** Shows the current toast for its duration. It is part of the app shell. */
 export function ToastLayer() {
   const toast = useStore(toastStore);
   useExpiry(toast, toast?.duration ?? 0, () => toastStore.dismiss(toast?.id));

@@ -3,7 +3,7 @@ import type { ToolId } from '../../../../../contract/index.ts';
 import type { PageKey } from '../../routes.ts';
 import type { IconComponent } from '../icons.ts';
 
-/** What a tool's screen is given; in a window of its own there is nowhere to go back to. */
+/** The properties of a tool's screen. The functions are missing if the tool has a window of its own. */
 export interface ToolScreenProps {
   widgetId: ToolId;
   onBack?: () => void;
@@ -11,7 +11,7 @@ export interface ToolScreenProps {
   onOpenTool?: (toolId: ToolId) => void;
 }
 
-/** What a tool screen shows over the tool while it cannot be used. */
+/** Covers a tool while it cannot be used, and explains why. */
 export interface ToolGate {
   kind?: 'account' | 'policy' | 'network';
   tone?: 'accent' | 'amber';
@@ -22,15 +22,15 @@ export interface ToolGate {
 }
 
 export interface ToolContextValue {
-  /** Inside the tools page, or alone in a window of its own. */
+  /** On the tools page, or in a window of its own. */
   placement: 'app' | 'window';
   tool: { id: ToolId; name: string; summary: string; Icon?: IconComponent } | null;
-  /** What the tool's header shows at its end for the window it stands in. */
+  /** Buttons that control the window, shown at the end of the tool's header. */
   windowControls: ReactNode;
   gate: ToolGate | null;
 }
 
-/** Given by the page around a tool; the tool's frame and header read it. */
+/** Provided by the page around a tool, for the tool's frame and header. */
 export const ToolContext = createContext<ToolContextValue>({
   placement: 'app',
   tool: null,

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a gated tool keeps its way back and puts everything else out of reach', () => {
+test('a gate blocks everything in a tool except its header', () => {
   const back = vi.fn();
   const unlock = vi.fn();
   const context: ToolContextValue = {
@@ -42,7 +42,7 @@ test('a gated tool keeps its way back and puts everything else out of reach', ()
   expect([back, unlock].map((call) => call.mock.calls.length)).toEqual([1, 1]);
 });
 
-test('a toast stays for its own time, whatever was shown before it', () => {
+test('a toast is shown for its full duration, even if it replaces another one', () => {
   render(<ToastLayer />);
   const pass = (milliseconds: number) => act(() => vi.advanceTimersByTime(milliseconds));
   const shown = () => screen.queryByRole('status')?.textContent;
@@ -64,7 +64,7 @@ const dragged = (...paths: string[]) => {
   return { dataTransfer: { types: ['Files'], files, dropEffect: 'none' } };
 };
 
-test('a drop zone hands on the paths of what is dropped, unless it is disabled', () => {
+test('a drop zone passes on the paths of dropped files, unless it is disabled', () => {
   globalThis.desktopBridge = createFakeBridge().bridge;
   const onFiles = vi.fn();
   const { rerender } = render(<TkDrop title="Drop here" onFiles={onFiles} />);
@@ -91,12 +91,12 @@ test.each([
   [{ size: 1536, detail: 'Scanning' }, 'Scanning'],
   [{ size: 1536, detail: '' }, undefined],
   [{ size: Number.NaN }, undefined],
-])('a dropped file with %j says %j', (file, text) => {
+])('a file with %j is shown with %j', (file, text) => {
   const { container } = render(<TkDrop title="" file={{ name: 'a.pdf', ...file }} onFiles={vi.fn()} />);
   expect(container.querySelector('.tk-drop__size')?.textContent).toBe(text);
 });
 
-test('an error comes into view, other notices leave the tool where it is', () => {
+test('only an error scrolls into view, other notices do not', () => {
   const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
   render(
     <>
@@ -109,7 +109,7 @@ test('an error comes into view, other notices leave the tool where it is', () =>
   expect(scrolled.mock.contexts).toEqual([screen.getByRole('alert')]);
 });
 
-test('tabs without a selected one mark none and leave the slider at the start', () => {
+test('if no tab is selected, none is marked and the slider is at the start', () => {
   const options = [
     { id: 'a', label: 'A', count: 0 },
     { id: 'b', label: 'B', count: 2 },
@@ -120,7 +120,7 @@ test('tabs without a selected one mark none and leave the slider at the start', 
   expect(screen.getAllByRole('tab').map((tab) => tab.textContent)).toEqual(['A', 'B2']);
 });
 
-test('a disabled row takes no press as a button, but still does as a plain element', () => {
+test('a disabled row cannot be pressed if it is a button, but still if it is a plain element', () => {
   const press = vi.fn();
   const { rerender } = render(<TkRow title="Row" onClick={press} disabled />);
   fireEvent.click(screen.getByText('Row'));

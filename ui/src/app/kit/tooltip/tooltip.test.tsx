@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { installTooltips } from './tooltip.ts';
 
-// The test's browser knows no popovers.
+// The simulated browser of the tests does not support popovers.
 let shown = '';
 beforeAll(() => {
   HTMLElement.prototype.showPopover = function () {
@@ -26,7 +26,7 @@ const button = (html: string) => {
 };
 const hover = (element: Element) => element.dispatchEvent(new Event('pointermove', { bubbles: true }));
 
-test('a title shows after a while under the pointer, and the browser never sees it there', () => {
+test("the title of a hovered control shows after a delay, and is hidden from the browser's own tooltips", () => {
   const pin = button('<button title="Pin"><svg /></button>');
   hover(pin.children[0] as Element);
   vi.advanceTimersByTime(499);
@@ -34,7 +34,7 @@ test('a title shows after a while under the pointer, and the browser never sees 
   vi.advanceTimersByTime(1);
   expect(shown).toBe('Pin');
 
-  // The press changes what the button does.
+  // The button has a new title after it was pressed.
   pin.dispatchEvent(new Event('pointerdown', { bubbles: true }));
   pin.title = 'Unpin';
   hover(pin);
@@ -43,7 +43,7 @@ test('a title shows after a while under the pointer, and the browser never sees 
   expect(pin.title).toBe('Unpin');
 });
 
-test('a control that comes under a resting pointer says nothing, not even by the browser, until the pointer moves', () => {
+test('a control that appears under a resting pointer shows no tooltip until the pointer moves', () => {
   const close = button('<button title="Close"></button>');
   const event = new Event('pointerover', { bubbles: true });
   close.dispatchEvent(Object.assign(event, { movementX: 0, movementY: 0 }));
@@ -54,7 +54,7 @@ test('a control that comes under a resting pointer says nothing, not even by the
   expect(shown).toBe('Close');
 });
 
-test('the keyboard gets it at once, but nobody is told what can be read already', () => {
+test('a focused control shows its title immediately, unless its text already contains it', () => {
   button('<button title="Copy"><svg /></button>').focus();
   expect(shown).toBe('Copy');
   button('<button title="Tools">Tools</button>').focus();

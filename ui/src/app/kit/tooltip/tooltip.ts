@@ -1,6 +1,6 @@
 /**
- * Shows every `title` of the page in the client's own look, above its control. The browser would show it in a black
- * box over whatever comes below, and never to those who use the keyboard.
+ * Shows every `title` of the page as a tooltip in the client's style, above its control. The browser's own tooltips are
+ * black boxes that cover the content below, and do not appear for keyboard users.
  */
 const DELAY_MS = 500;
 
@@ -18,13 +18,13 @@ export function installTooltips(): void {
     tip.hidePopover();
   };
   const show = (control: HTMLElement, text: string) => {
-    if (!control.isConnected || saysItAlready(control, text)) return;
+    if (!control.isConnected || isReadable(control, text)) return;
     tip.textContent = text;
     tip.showPopover({ source: control });
   };
 
-  // Under the pointer a title stands empty, which keeps the browser's own tooltip away.
-  let hovered: { control: HTMLElement; text: string; isTold: boolean } | null = null;
+  // The title of the hovered control is empty, so that the browser does not show its own tooltip.
+  let hovered: { control: HTMLElement; text: string; isShown: boolean } | null = null;
   const leave = () => {
     if (hovered?.control.getAttribute('title') === '') hovered.control.title = hovered.text;
     if (hovered) hide();
@@ -34,12 +34,12 @@ export function installTooltips(): void {
     const control = target instanceof Element ? target.closest<HTMLElement>('[title]') : null;
     if (control !== hovered?.control) leave();
     if (control?.title) {
-      hovered = { control, text: control.title, isTold: hovered?.isTold ?? false };
+      hovered = { control, text: control.title, isShown: hovered?.isShown ?? false };
       control.title = '';
     }
-    // Without a movement, the control came under a resting pointer, or the window was shown again.
-    if (!hovered || hovered.isTold || (movementX === 0 && movementY === 0)) return;
-    hovered.isTold = true;
+    // Without a movement, the control has appeared under a resting pointer, or the window was shown again.
+    if (!hovered || hovered.isShown || (movementX === 0 && movementY === 0)) return;
+    hovered.isShown = true;
     timer = setTimeout(show, DELAY_MS, hovered.control, hovered.text);
   };
   const onFocus = ({ target }: Event) => {
@@ -54,8 +54,8 @@ export function installTooltips(): void {
   for (const end of ['focusout', 'pointerdown', 'keydown', 'scroll']) document.addEventListener(end, hide, true);
 }
 
-/** Whether the control's own words say the same, and none of them is cut off. */
-function saysItAlready(control: HTMLElement, text: string): boolean {
+/** Whether the control already contains the text, and no part of it is cut off. */
+function isReadable(control: HTMLElement, text: string): boolean {
   const isCut = (part: Element) =>
     getComputedStyle(part).overflow !== 'visible' &&
     (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 1);

@@ -9,7 +9,7 @@ interface OScreenCaptureWindowProps {
   maxHeight: number;
 }
 
-/** Nobody sees this page: it sends this computer's screen to a viewer. */
+/** An invisible page that sends this computer's screen to a viewer. */
 export default function OScreenCaptureWindow({ sessionId, maxWidth, maxHeight }: OScreenCaptureWindowProps) {
   useEffect(() => {
     const api = globalThis.desktopBridge?.oscreenCapture;

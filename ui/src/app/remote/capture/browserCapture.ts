@@ -1,12 +1,12 @@
-/** The browser's means of capturing and encoding the screen. */
+/** Captures and encodes the screen with the functions of the browser. */
 import { within } from '../../clock.ts';
 import type { CaptureEnvironment, ScreenPictures } from './captureEncoder.ts';
 import { CAPTURE_FRAME_RATE, type PictureSize } from './h264.ts';
 
-/** One that does not find the screen waits for it for ever; a person who is asked needs a moment. */
+/** A browser that does not find the screen waits forever, but a user who has to choose a screen needs some time. */
 const START_MS = 60_000;
 
-/** Not yet among the types that TypeScript knows. */
+/** TypeScript does not have this type yet. */
 declare class MediaStreamTrackProcessor {
   constructor(init: { track: MediaStreamTrack });
   readonly readable: ReadableStream<VideoFrame>;
@@ -43,7 +43,7 @@ async function captureScreen({ width, height }: PictureSize): Promise<ScreenPict
   });
   const stream = await within(START_MS, asked, null);
   if (!stream) {
-    // A screen that is chosen after all must not stay captured for nobody.
+    // If the user chooses a screen later, the capture must not continue.
     asked.then(stopTracks, () => {});
     throw new Error('the screen was not found in time');
   }

@@ -24,7 +24,7 @@ test.each([
   expect(captureOutputSize(screen, size(1920, 1080))).toEqual(sent);
 });
 
-// ---- The capture itself, on a screen and an encoder of the test's own ----
+// ---- The capture, with a simulated screen and encoder ----
 
 interface Picture extends ReturnType<typeof size> {
   name: string;
@@ -35,7 +35,7 @@ let control: (message: OScreenControlMessage) => void;
 let give: (picture: Picture | null) => Promise<void>;
 let open: Set<object>;
 let sent: Record<string, unknown>[];
-/** Pictures that the encoder has yet to finish. */
+/** The pictures in the queue of the encoder. */
 let encoding: { name: string; keyFrame: boolean }[];
 let encoderInit: VideoEncoderInit;
 let accepted: (config: VideoEncoderConfig) => boolean;
@@ -106,7 +106,7 @@ async function start() {
   return encoder;
 }
 const picture = (name: string, sides = size(1920, 1080)): Picture => ({ name, ...sides });
-/** The encoder is done with all that it has. */
+/** The encoder finishes all pictures in its queue. */
 const finish = () => {
   for (const { keyFrame } of encoding.splice(0))
     encoderInit.output(
@@ -120,7 +120,7 @@ const finish = () => {
     );
 };
 
-test('a viewer that is behind costs pictures: the newest waits, and goes out with its word', async () => {
+test('while the viewer is behind, pictures are skipped, and the newest one is sent when it has caught up', async () => {
   const encoder = await start();
   for (const name of ['a', 'b', 'c', 'd', 'e', 'f']) {
     await give(picture(name));
@@ -138,7 +138,7 @@ test('a viewer that is behind costs pictures: the newest waits, and goes out wit
   expect(open.size).toBe(0);
 });
 
-test('a still screen is sent whole when it is asked for, and every ten seconds', async () => {
+test('a screen without changes is sent as a key frame on request, and every ten seconds', async () => {
   await start();
   await give(picture('a'));
   finish();
@@ -157,7 +157,7 @@ test('a still screen is sent whole when it is asked for, and every ten seconds',
   expect(encoding).toEqual([{ name: 'a', keyFrame: true }]);
 });
 
-test('the first configuration that the encoder takes is kept until the size changes', async () => {
+test('the first configuration that the encoder supports is kept until the size changes', async () => {
   const asked: string[] = [];
   accepted = ({ codec, hardwareAcceleration }) => {
     asked.push(`${codec} ${hardwareAcceleration}`);
@@ -173,7 +173,7 @@ test('the first configuration that the encoder takes is kept until the size chan
   expect(encoding).toEqual([{ name: 'c', keyFrame: true }]);
 });
 
-test('two faults of the encoder are got over, the third ends the capture once', async () => {
+test('the capture continues after two errors of the encoder, and ends with the third', async () => {
   await start();
   await give(picture('a'));
   for (const _time of [1, 2, 3]) {
@@ -207,20 +207,20 @@ test.each<[string, () => void, string | null, string?]>([
     'capture_failed',
     'Too late',
   ],
-])('when %s the viewer hears why', async (_name, arrange, reason, detail) => {
+])('the message to the viewer if %s', async (_name, arrange, reason, detail) => {
   arrange();
   await start();
   expect(sent).toEqual(reason ? [{ type: 'error', reason, detail: detail ?? expect.any(String) }] : []);
 });
 
-test('a person who was asked and shares nothing did not fail', async () => {
+test('a user who declines to share a screen is not reported as a failure', async () => {
   Object.assign(api, { getSource: async () => CHOSEN_BY_USER });
   await start();
   await give(null);
   expect(sent).toMatchObject([{ type: 'error', reason: 'screen_not_shared' }]);
 });
 
-test('the end of the screen, and a size that no encoder takes, end the capture', async () => {
+test('the capture ends if there are no more pictures, or if no encoder supports their size', async () => {
   await start();
   await give(null);
   expect(sent.at(-1)).toMatchObject({ reason: 'capture_failed', detail: 'the screen capture ended' });

@@ -1,4 +1,4 @@
-/** This computer's screen as H.264, for as long as a viewer takes it. */
+/** Encodes this computer's screen as H.264, as fast as the viewer can process it. */
 import { CHOSEN_BY_USER, type DesktopBridge } from '../../../../../contract/index.ts';
 import { errorText } from '../../requests.ts';
 import {
@@ -15,23 +15,22 @@ const CAPTURE_MAX_DIMENSION = 1920;
 const CAPTURE_MAX_ENCODER_ERRORS = 3;
 const TICK_MS = 1000;
 
-/** What the browser does; a test has its own. */
+/** The functions of the browser, which are replaced in tests. */
 export interface CaptureEnvironment {
-  /** There is an encoder, and a way to read the screen picture by picture. */
+  /** Whether the browser can encode video and read the pictures of the screen. */
   readonly available: boolean;
-  /** Microseconds that only ever grow. */
+  /** In microseconds. Never goes backwards. */
   now(): number;
   every(milliseconds: number, work: () => void): () => void;
-  /** The pictures of the screen, until they are cancelled. */
-  capture(most: PictureSize): Promise<ScreenPictures>;
+  capture(maxSize: PictureSize): Promise<ScreenPictures>;
   createEncoder(init: VideoEncoderInit): VideoEncoder;
   isSupported(config: VideoEncoderConfig): Promise<boolean>;
-  /** The same picture at another time; scaled when a size is given. */
+  /** Copies a picture with a new timestamp, and scales it if a size is given. */
   copy(picture: VideoFrame, timestamp: number, size?: PictureSize): VideoFrame;
 }
 
 export interface ScreenPictures {
-  /** Null once there are no more. */
+  /** Null if the capture has ended. */
   next(): Promise<VideoFrame | null>;
   cancel(): void;
 }
@@ -53,15 +52,15 @@ export function createOScreenCaptureEncoder({
   env,
   log = () => {},
 }: CaptureOptions) {
-  const most = { width: withinLimit(maxWidth), height: withinLimit(maxHeight) };
+  const maxSize = { width: withinLimit(maxWidth), height: withinLimit(maxHeight) };
   let stopped = false;
   let pictures: ScreenPictures | null = null;
   let encoder: VideoEncoder | null = null;
   let configured: PictureSize | null = null;
   let configuring = false;
-  /** The newest picture; an older one that was not encoded in time is gone. */
+  /** The newest picture. It replaces an older one that was not encoded yet. */
   let pending: VideoFrame | null = null;
-  /** A still screen gives no new pictures, but is asked for whole ones all the same. */
+  /** The last encoded picture. It is encoded again if a key frame is needed while the screen does not change. */
   let last: VideoFrame | null = null;
   let keyFrameWanted = true;
   let lastKeyAt = Number.NEGATIVE_INFINITY;
@@ -85,7 +84,7 @@ export function createOScreenCaptureEncoder({
     const source = await chooseSource();
     if (!source) return;
     try {
-      const opened = await env.capture(most);
+      const opened = await env.capture(maxSize);
       if (stopped) return opened.cancel();
       pictures = opened;
     } catch (error) {
@@ -127,7 +126,7 @@ export function createOScreenCaptureEncoder({
   // ---- Pictures in ----
 
   async function read(from: ScreenPictures, source: string): Promise<void> {
-    // Whoever was asked what to share may have said no.
+    // If the user had to choose a screen and there is no picture, the user has declined.
     let reason = source === CHOSEN_BY_USER ? 'screen_not_shared' : 'capture_failed';
     while (!stopped) {
       let picture: VideoFrame | null;
@@ -166,13 +165,13 @@ export function createOScreenCaptureEncoder({
 
   // ---- Pictures out ----
 
-  /** Encodes the newest picture, unless the viewer is behind. */
+  /** Encodes the newest picture, unless too many earlier ones are still on their way to the viewer. */
   async function pump(): Promise<void> {
     if (stopped || configuring || !pending) return;
     if (inFlight.size + (encoder?.encodeQueueSize ?? 0) >= CAPTURE_MAX_IN_FLIGHT) return;
     const picture = pending;
     pending = null;
-    const size = captureOutputSize({ width: picture.displayWidth, height: picture.displayHeight }, most);
+    const size = captureOutputSize({ width: picture.displayWidth, height: picture.displayHeight }, maxSize);
     if (!encoder || configured?.width !== size.width || configured.height !== size.height) {
       configuring = true;
       const found = await configure(size);

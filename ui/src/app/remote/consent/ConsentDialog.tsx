@@ -11,7 +11,8 @@ import { requesterName } from '../sessionTexts.ts';
 import { type Consent, consentExpiresAt, consentSecondsLeft } from './consent.ts';
 import './consent.css';
 
-const SOON = 10;
+/** From this number of seconds on, the countdown is highlighted. */
+const LAST_SECONDS = 10;
 
 const SCREEN_TEXTS = {
   kicker: 'widgets.content.rdp.consentTitle',
@@ -34,7 +35,7 @@ const TERMINAL_TEXTS = {
   backdrop: 'widgets.content.rdp.terminalConsentBackdropLabel',
 } as const;
 
-/** Asks whether somebody may see and steer this computer, or run commands on it. */
+/** Asks whether somebody may view and control this computer, or run commands on it. */
 export default function ConsentDialog({ consent }: { consent: Consent }) {
   const { t } = useTranslation();
   const { request, busy, error } = useStore(consent);
@@ -94,7 +95,10 @@ function Countdown({ request }: { request: RdpSessionEvent }) {
     return () => clearInterval(timer);
   }, [expiresAt, isOver]);
   return (
-    <p className={classNames('consent__countdown', seconds <= SOON && 'consent__countdown--ending')} aria-live="off">
+    <p
+      className={classNames('consent__countdown', seconds <= LAST_SECONDS && 'consent__countdown--ending')}
+      aria-live="off"
+    >
       <ClockIcon size={14} />
       {t('widgets.content.rdp.consentCountdown', { seconds })}
     </p>

@@ -6,7 +6,7 @@ import { createConsent } from './consent.ts';
 
 const ConsentDialog = lazy(() => import('./ConsentDialog.tsx'));
 
-/** Listens for those who want to see this computer; the dialog comes with the first of them. */
+/** Listens for requests to access this computer. The dialog is loaded with the first one. */
 export function RemoteSessionConsentPrompt() {
   const [consent] = useState(() => createConsent(systemClock));
   useEffect(() => consent.start(), [consent]);

@@ -38,10 +38,10 @@ const answers = () => fake.calls.map(({ json }) => json);
 test.each([
   ['seconds', 2_000_000_000, 2_000_000_000_000],
   ['milliseconds', 2_000_000_000_000, 2_000_000_000_000],
-  ['the last that counts as seconds', 10 ** 12, 10 ** 15],
-  ['nothing of use', 0, 60_005],
-  ['no number', 'soon', 60_005],
-])('an expiry in %s', (_name, expires_at, expected) => {
+  ['the largest number of seconds', 10 ** 12, 10 ** 15],
+  ['an invalid number', 0, 60_005],
+  ['a text', 'soon', 60_005],
+])('an expiry given as %s', (_name, expires_at, expected) => {
   expect(consentExpiresAt(event('', '', { expires_at, ts: 5 }), 9)).toBe(expected);
 });
 
@@ -49,7 +49,7 @@ test('the countdown ends at 0', () => {
   expect([consentSecondsLeft(2001, 1000), consentSecondsLeft(1000, 2000)]).toEqual([2, 0]);
 });
 
-test('a request that came before the page is shown, and goes with its own session only', () => {
+test('a request from before the page was loaded is shown, until its own session starts or ends', () => {
   expect(shown()).toBe('held');
   tell('session_denied', 'other');
   expect(shown()).toBe('held');
@@ -60,7 +60,7 @@ test('a request that came before the page is shown, and goes with its own sessio
   expect(shown()).toBeUndefined();
 });
 
-test('nobody allows what they cannot have read, but may decline at once', async () => {
+test('a request can be declined immediately, but only accepted after the user had time to read it', async () => {
   tell('session_request', 's1', { session_type: 'terminal' });
   await consent.answer(true);
   expect(answers()).toEqual([]);
@@ -74,7 +74,7 @@ test('nobody allows what they cannot have read, but may decline at once', async 
   ]);
 });
 
-test('an answer closes only the request that it was for, and one that failed leaves it open', async () => {
+test('an answer only closes its own request, and only if it could be sent', async () => {
   fake.backend('/rdp/respond', async () => {
     tell('session_request', 's2');
     return {};
@@ -93,7 +93,7 @@ test('an answer closes only the request that it was for, and one that failed lea
   expect(fake.calls).toHaveLength(2);
 });
 
-test('the banner goes when the end never comes but the backend no longer knows of the session', async () => {
+test('the banner closes when the session no longer exists, even if its end is not reported', async () => {
   const closed: string[] = [];
   fake.host('close-rdp-session', (id) => {
     closed.push(id);

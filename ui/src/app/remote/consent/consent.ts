@@ -1,4 +1,4 @@
-/** What others ask of this computer, until its user has answered. */
+/** The current request to access this computer, until the user has answered it. */
 import { t } from 'i18next';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
@@ -7,9 +7,9 @@ import { createStore } from '../../store.ts';
 import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
 
 export const CONSENT_DEFAULT_TTL_MS = 60_000;
-/** Above this, an expiry is in milliseconds already. */
-const IN_MILLISECONDS = 10 ** 12;
-/** A prompt may come up, or change, just where somebody is about to click. */
+/** The largest expiry in seconds. Larger numbers are in milliseconds. */
+const MAX_SECONDS = 10 ** 12;
+/** A request cannot be accepted this soon, because it may have appeared just before a click on something else. */
 const UNREAD_MS = 500;
 
 interface ConsentState {
@@ -18,14 +18,14 @@ interface ConsentState {
   error: string;
 }
 
-const SETTLING = ['session_ready', 'session_ended', 'session_failed', 'session_denied'];
+const ENDING_EVENTS = ['session_ready', 'session_ended', 'session_failed', 'session_denied'];
 
 const positive = (value: unknown): number | null =>
   typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
 
 export function consentExpiresAt({ expires_at, ts }: RdpSessionEvent, now: number): number {
   const expiry = positive(expires_at);
-  if (expiry !== null) return expiry > IN_MILLISECONDS ? expiry : expiry * 1000;
+  if (expiry !== null) return expiry > MAX_SECONDS ? expiry : expiry * 1000;
   return (positive(ts) ?? now) + CONSENT_DEFAULT_TTL_MS;
 }
 
@@ -47,7 +47,7 @@ export function createConsent(clock: Clock) {
   function onSessionEvent(event: RdpSessionEvent): void {
     const { request } = store.getState();
     if (event.type === 'session_request') show(event);
-    else if (request && SETTLING.includes(event.type ?? '') && idOf(event) === idOf(request)) show(null);
+    else if (request && ENDING_EVENTS.includes(event.type ?? '') && idOf(event) === idOf(request)) show(null);
   }
 
   async function answer(accept: boolean): Promise<void> {
@@ -69,7 +69,7 @@ export function createConsent(clock: Clock) {
     getState: store.getState,
     subscribe: store.subscribe,
     answer,
-    /** Also takes up what was asked before this page was there. */
+    /** Also shows a request that has arrived before the page was loaded. */
     start(): (() => void) | undefined {
       const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
       const stop = on?.('rdp-session', onSessionEvent);

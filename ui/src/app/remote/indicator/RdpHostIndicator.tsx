@@ -10,17 +10,17 @@ import './indicator.css';
 interface RdpHostIndicatorProps {
   sessionId: string;
   type: string;
-  /** Who sees this computer; empty when that is not known. */
+  /** Who is controlling this computer; empty if it is unknown. */
   peer: string;
 }
 
-/** The banner that stays on the screen for as long as somebody sees or steers this computer. */
+/** The banner that is shown while somebody is viewing or controlling this computer. */
 export default function RdpHostIndicator({ sessionId, type, peer }: RdpHostIndicatorProps) {
   const { t } = useTranslation();
   const [end] = useState(() => createSessionEnd(sessionId, systemClock));
   const { ending, error } = useStore(end);
   useTransparentWindow();
-  useDeafToEscape();
+  useBlockedEscape();
 
   const isTerminal = type === 'terminal';
   const Icon = isTerminal ? TerminalIcon : MonitorIcon;
@@ -62,8 +62,8 @@ function useTransparentWindow(): void {
   }, []);
 }
 
-/** No key may take the banner away. */
-function useDeafToEscape(): void {
+/** The banner must not be closed with the keyboard. */
+function useBlockedEscape(): void {
   useEffect(() => {
     const stop = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;

@@ -3,21 +3,21 @@ import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { disconnectRdpSession, fetchRdpSession } from '../remoteRequests.ts';
 
-const ASK_MS = 5000;
+const POLL_MS = 5000;
 
 /**
- * Ends the session that others have on this computer. The host takes the banner away when it hears of the end; should
- * that never come, the backend is asked until it no longer knows of the session.
+ * Ends the session in which somebody is controlling this computer. The host closes the banner when the end is reported.
+ * In case the report is missing, the backend is asked regularly whether the session still exists.
  */
 export function createSessionEnd(sessionId: string, clock: Clock) {
   const store = createStore({ ending: false, error: '' });
-  let asks = false;
+  let isPolling = false;
 
-  async function askWhetherItRuns(): Promise<void> {
+  async function poll(): Promise<void> {
     const session = await fetchRdpSession().catch(() => null);
     if (session && (!session.active || session.sessionId !== sessionId))
       await globalThis.desktopBridge?.closeRdpSession?.(sessionId);
-    clock.after(ASK_MS, () => void askWhetherItRuns());
+    clock.after(POLL_MS, () => void poll());
   }
 
   return {
@@ -31,9 +31,9 @@ export function createSessionEnd(sessionId: string, clock: Clock) {
       } catch (error) {
         store.setState({ ending: false, error: shownError(error) });
       }
-      if (asks) return;
-      asks = true;
-      clock.after(ASK_MS, () => void askWhetherItRuns());
+      if (isPolling) return;
+      isPolling = true;
+      clock.after(POLL_MS, () => void poll());
     },
   };
 }

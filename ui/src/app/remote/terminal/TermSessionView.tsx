@@ -30,12 +30,12 @@ const createEmulator = () =>
     scrollback: 5000,
     allowTransparency: true,
     allowProposedApi: false,
-    // What the other computer writes must not lead anywhere.
+    // Links from the other computer must not open.
     linkHandler: { activate: () => {} },
   });
 
-/** The keys that belong to the window and not to the shell. The browser itself does the pasting. */
-function takeOwnKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal): void {
+/** Handles the keys that must not reach the shell. The browser itself handles pasting. */
+function handleWindowKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal): void {
   emulator.attachCustomKeyEventHandler(({ type, ctrlKey, shiftKey, code }) => {
     const isPressed = type === 'keydown';
     if (ctrlKey && shiftKey && code === 'KeyC') {
@@ -44,12 +44,12 @@ function takeOwnKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal
     }
     const isAsked = getState().pasteLines > 0;
     if (isAsked && isPressed && code === 'Escape') dropPaste();
-    // The tabulator leads on to the question's buttons.
+    // The Tab key moves the focus to the buttons of the question.
     return !(isAsked && (code === 'Escape' || code === 'Tab'));
   });
 }
 
-/** The window of a command line on another computer. */
+/** The window with a command line on another computer. */
 export default function TermSessionView({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const mount = useRef<HTMLDivElement>(null);
@@ -69,7 +69,7 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
     emulator.loadAddon(fit);
     emulator.open(box);
     emulator.onData(terminal.onInput);
-    takeOwnKeys(emulator, terminal);
+    handleWindowKeys(emulator, terminal);
     emulator.onResize(terminal.onResize);
     fit.fit();
     emulator.focus();
@@ -92,7 +92,7 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
   };
   const endSession = () => {
     const close = globalThis.desktopBridge?.closeRdpSession;
-    // The host ends the session with its window.
+    // The host ends the session when it closes the window.
     if (close) void close(sessionId);
     else void disconnectRdpSession(sessionId).catch(() => {});
   };

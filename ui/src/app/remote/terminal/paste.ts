@@ -1,13 +1,13 @@
-/** What of the emulator's input was pasted, and would run before its user has read it. */
+/** Detects pasted text that the shell would run before the user has read it. */
 const LINE_BREAK = /\r\n|\r|\n/;
 const ESCAPE = '\x1b';
-/** A program may want to know where a paste begins and ends. */
+/** The emulator marks the start and the end of a paste for programs that want to know them. */
 const PASTE_MARKS = [`${ESCAPE}[200~`, `${ESCAPE}[201~`];
 /** Enter with the Alt key held. */
 const ALT_ENTER = `${ESCAPE}\r`;
 const PASTE_CONFIRM_MIN_LINES = 2;
 
-/** The emulator's own answer to a question of the remote program: the cursor's place, or what it can do. */
+/** The emulator's automatic answers to the remote program, about the cursor's position or the terminal's features. */
 const TERMINAL_REPLY_PATTERN = /^\[(?:\d+;\d+R|[?>][\d;]*c|[\d;]*c)$/;
 
 export const isTerminalReply = (text: string): boolean =>

@@ -1,4 +1,4 @@
-/** A shell on another computer as its window shows it. */
+/** The state of the window with a shell on another computer. */
 import { t } from 'i18next';
 import type { TermFrameMessage } from '../../../../../contract/index.ts';
 import { createStore } from '../../store.ts';
@@ -11,22 +11,22 @@ export const TERMINAL_DEFAULT_ROWS = 30;
 
 interface RemoteTerminalState {
   live: boolean;
-  /** Stands over the terminal while the session is not live. */
+  /** The text over the terminal while the session is not live. */
   overlay: string;
   busy: boolean;
   shell: string;
   cols: number;
   rows: number;
-  /** Lines of a paste that waits for its user's word; 0 for none. */
+  /** The number of lines in a paste that the user has to confirm; 0 if there is none. */
   pasteLines: number;
   inputError: string;
 }
 
-/** What draws the shell's words. */
+/** Shows the output of the shell. */
 interface Emulator {
   readonly cols: number;
   readonly rows: number;
-  /** Calls back once they are drawn. */
+  /** Calls `drawn` when it has processed the output. */
   write(bytes: Uint8Array, drawn: () => void): void;
 }
 
@@ -44,9 +44,9 @@ export function createRemoteTerminal(sessionId: string) {
     inputError: '',
   });
   const change = (changes: Partial<RemoteTerminalState>) => store.setState({ ...store.getState(), ...changes });
-  /** The other shell has said that it is there: it takes sizes from then on. */
+  /** The shell has started. Sizes can only be sent after this. */
   let isReady = false;
-  /** Why it ended counts for more than that its connection closed. */
+  /** The reason for the end is already shown, and stays there when the connection closes. */
   let hasEnded = false;
   let waitingPaste = '';
 
@@ -98,7 +98,7 @@ export function createRemoteTerminal(sessionId: string) {
     sendTerminalResize(sessionId, cols, rows);
   }
 
-  /** Keys and pastes, and the emulator's own answers. */
+  /** Gets typed and pasted text, and the emulator's automatic answers. */
   function onInput(text: string): void {
     if (waitingPaste && !isTerminalReply(text)) holdPaste(waitingPaste + text);
     else if (!waitingPaste && needsConfirmation(text)) holdPaste(text);
@@ -119,7 +119,7 @@ export function createRemoteTerminal(sessionId: string) {
     getState: store.getState,
     subscribe: store.subscribe,
 
-    /** The host then sends all that the shell has written so far. */
+    /** The host then sends all output of the shell since its start. */
     start(emulator: Emulator): () => void {
       const { on, termSubscribe } = globalThis.desktopBridge ?? {};
       if (!on) {

@@ -37,11 +37,11 @@ test.each([
   ['ls\r\n\npwd', true, 2],
   ['\x1b[200~ls\x1b[201~', false, 1],
   ['\x1b[200~ls\rpwd\r\x1b[201~', true, 2],
-])('%j is a paste to ask about: %s', (text, asks, lines) => {
+])('%j needs a confirmation: %s', (text, asks, lines) => {
   expect([needsConfirmation(text), countLines(text)]).toEqual([asks, lines]);
 });
 
-test('a paste waits with all that is typed after it, but the emulator answers at once', async () => {
+test('a paste and all input after it have to be confirmed, but not the automatic answers', async () => {
   terminal.onInput('ls\rpwd\r');
   terminal.onInput('\x1b[12;5R');
   terminal.onInput('x\r');
@@ -55,7 +55,7 @@ test('a paste waits with all that is typed after it, but the emulator answers at
   await vi.waitFor(() => expect(typed().slice(1)).toEqual(['\xc3\xa9', 'a\rb']));
 });
 
-test('long input goes out piece by piece, and stops at the first that fails', async () => {
+test('long input is sent in chunks, until one of them fails', async () => {
   fake.backend('/term/input', () => (typed().length < 3 ? { status: 'ok' } : { status: 'full', reason: 'no room' }));
   hear({ type: 'ready', shell: '', cols: 120, rows: 30 });
   terminal.onInput('x'.repeat(60_000));
@@ -67,7 +67,7 @@ test('long input goes out piece by piece, and stops at the first that fails', as
   await vi.waitFor(() => expect(state().inputError).toMatch(/^Not sent — gone/));
 });
 
-test('a part that has arrived is not passed over in silence', async () => {
+test('the error says so if a part of the input has arrived', async () => {
   fake.backend('/term/input', () => (typed().length < 3 ? { status: 'ok' } : { error: 'gone' }));
   terminal.onInput('x'.repeat(40_000));
   await vi.waitFor(() => expect(state().inputError).toMatch(/^Only partly sent — gone. About 32768 bytes/));
@@ -79,7 +79,7 @@ test.each<[Told[], string]>([
   [[{ type: 'error', message: 'busy' }, { type: 'closed' }], 'The other computer refused the session: busy'],
   [[{ type: 'error', message: 'busy', local: true }], 'This computer could not start the session: busy'],
   [[{ type: 'closed' }], 'The session has ended.'],
-])('after %j it says "%s"', (messages, text) => {
+])('after %j, the window shows "%s"', (messages, text) => {
   terminal.onResize({ cols: 70, rows: 20 });
   hear({ type: 'ready', shell: 'bash', cols: 120, rows: 30 });
   expect(state()).toMatchObject({ live: true, overlay: '', cols: 80 });
@@ -89,7 +89,7 @@ test.each<[Told[], string]>([
   expect(state()).toMatchObject({ live: false, busy: false, overlay: text });
 });
 
-test('what has been drawn is told, so that more may come', () => {
+test('the host is told when output was processed', () => {
   hear({ type: 'data', bytes: new Uint8Array([1]) });
   expect(fake.sent).toEqual([{ channel: 'session-frames-taken', data: [{ sessionId: 's1', count: 1 }] }]);
 });

@@ -1,4 +1,4 @@
-/** What is typed on its way to the other computer's shell: in order, and in pieces that the backend takes. */
+/** Sends input to the shell of the other computer, in order and in chunks that the backend accepts. */
 import { errorText, fetchEndpointRecord } from '../../requests.ts';
 
 export const TERMINAL_INPUT_CHUNK_BYTES = 16_384;
@@ -6,18 +6,18 @@ export const TERMINAL_INPUT_CHUNK_BYTES = 16_384;
 export interface TerminalInputResult {
   ok: boolean;
   error: string;
-  /** Bytes that have arrived. */
+  /** The number of bytes that have arrived. */
   delivered: number;
-  /** Some of it has arrived, but not all. */
+  /** Only a part of the input has arrived. */
   partial: boolean;
 }
 
-/** The last step of each session that has any. */
+/** The last unfinished task of each session. */
 const queues = new Map<string, Promise<unknown>>();
 
-/** Begins the step when all earlier ones of the session are over, however they went. */
-export function queueTerminalWork<T>(sessionId: string, step: () => Promise<T>): Promise<T> {
-  const work = (queues.get(sessionId) ?? Promise.resolve()).then(step);
+/** Runs the task after all earlier ones of the session, even if they have failed. */
+export function queueTerminalWork<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
+  const work = (queues.get(sessionId) ?? Promise.resolve()).then(task);
   const over = work.then(
     () => {},
     () => {},
@@ -36,7 +36,7 @@ export const sendTerminalInput = (sessionId: string, bytes: Uint8Array): Promise
     return { ok: true, error: '', delivered: bytes.length, partial: false };
   });
 
-/** Answers why it did not arrive; empty when it did. */
+/** Returns an error text, which is empty if the chunk has arrived. */
 async function sendChunk(sessionId: string, chunk: Uint8Array): Promise<string> {
   const data = btoa(Array.from(chunk, (byte) => String.fromCharCode(byte)).join(''));
   try {

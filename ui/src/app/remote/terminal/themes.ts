@@ -1,6 +1,6 @@
 import type { ITheme } from '@xterm/xterm';
 
-/** The window shows through. */
+/** Transparent, so that the window's own background is visible. */
 const background = 'rgba(0, 0, 0, 0)';
 
 export const TERMINAL_THEMES: Record<'dark' | 'light', ITheme> = {

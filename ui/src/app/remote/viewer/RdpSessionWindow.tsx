@@ -11,7 +11,7 @@ import { createPointer, toRemotePoint } from './pointer.ts';
 import { createRemoteScreen } from './remoteScreen.ts';
 import '../sessionWindow.css';
 
-/** The window in which another computer is seen and steered. */
+/** The window that shows another computer and controls it. */
 export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -40,7 +40,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
     window.addEventListener('keydown', onKey, { signal });
     window.addEventListener('keyup', onKey, { signal });
     window.addEventListener('blur', releaseAll, { signal });
-    // A window that closes takes its page with it, without a word to React.
+    // React runs no clean-up when the window closes.
     window.addEventListener('pagehide', releaseAll, { signal });
     return () => {
       listening.abort();
@@ -58,7 +58,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
     if (at) work(at);
   };
   const endSession = () => {
-    // Afterwards the other computer hears nothing more.
+    // After the end, the other computer receives no more input.
     releaseAll();
     disconnectRdpSession(sessionId).catch(() => {});
     closeWindow(sessionId);
@@ -87,7 +87,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
           className="session-window__picture"
           tabIndex={0}
           style={{ cursor, visibility: size ? 'visible' : 'hidden' }}
-          // What is pressed here is let go here, wherever the pointer is by then.
+          // The release of a button also has to arrive if the pointer has left the canvas.
           onPointerDown={({ pointerId }) => canvas.current?.setPointerCapture(pointerId)}
           onPointerMove={act(pointer.move)}
           onMouseDown={(event) => {

@@ -18,12 +18,12 @@ test.each([
   ['in the middle', { x: 510, y: 520 }, { left: 10, top: 20, width: 1000, height: 1000 }, { x: 960, y: 540 }],
   ['on the bar above the picture', { x: 0, y: 3 }, { left: 0, top: 0, width: 1000, height: 1000 }, { x: 0, y: 0 }],
   ['beyond the far edge', { x: 5000, y: 5000 }, { left: 0, top: 0, width: 960, height: 540 }, { x: 1919, y: 1079 }],
-  ['in a window without room', { x: 5, y: 5 }, { left: 0, top: 0, width: 0, height: 540 }, null],
-])('the pointer %s', (_name, at, box, remote) => {
+  ['in a window without a visible picture', { x: 5, y: 5 }, { left: 0, top: 0, width: 0, height: 540 }, null],
+])('a pointer %s', (_name, at, box, remote) => {
   expect(toRemotePoint(at, box, fullHd)).toEqual(remote);
 });
 
-test('of many moves the newest goes out, one at a time, and never after what is done there', async () => {
+test('only one movement is sent at a time, then the newest one, and always before a click', async () => {
   const answers: (() => void)[] = [];
   const pointer = createPointer((event) => {
     sent.push(event);
@@ -55,7 +55,7 @@ test('of many moves the newest goes out, one at a time, and never after what is 
   expect(told()).toEqual([]);
 });
 
-test('a held button is let go where the pointer was last seen', () => {
+test('a pressed button is released at the last position of the pointer', () => {
   const pointer = createPointer(async (event) => void sent.push(event), clock);
   pointer.press(0, { x: 1, y: 1 });
   pointer.move({ x: 9, y: 9 });
@@ -78,7 +78,7 @@ test.each([
   expect(told()).toEqual(events);
 });
 
-test('keys go by their scancodes, and by their names only where a stream comes from', () => {
+test('keys without a scancode are only sent to computers that send a stream', () => {
   let streams = false;
   const keyboard = createKeyboard(
     (event) => sent.push(event),

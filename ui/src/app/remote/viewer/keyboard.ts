@@ -4,14 +4,14 @@ import { RDP_KEY_SCANCODES } from './scancodes.ts';
 const RELEASE = 0x8000;
 const EXTENDED = 0x0100;
 
-/** The keys of this computer, pressed and released on another one. */
+/** Presses and releases keys on the other computer. */
 export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKeys: () => boolean) {
   /** In the order in which they were pressed. */
   const pressed = new Set<string>();
 
   function tell(code: string, released: boolean): void {
     const value = RDP_KEY_SCANCODES.get(code) ?? 0;
-    // Only a stream's other side understands a key by its name.
+    // Only computers that send a stream know keys by their names.
     if (!code || (value === 0 && !knowsAllKeys())) return;
     const flags = (released ? RELEASE : 0) | (value > 255 ? EXTENDED : 0);
     send({ kind: 'key', flags, scancode: value & 255, code });

@@ -5,10 +5,11 @@ const MOVE = 0x0800;
 const DOWN = 0x8000;
 const WHEEL = 0x0200;
 const TOWARDS_USER = 0x0100;
-const MOST_WHEEL = 255;
-/** Of the browser's buttons: the left, the middle and the right one. */
+const MAX_WHEEL = 255;
+/** In the browser's order: the left, the middle and the right button. */
 const BUTTONS = [0x1000, 0x4000, 0x2000];
-const LATE_MS = 500;
+/** A movement waits at most this long for the previous one. */
+const MAX_WAIT_MS = 500;
 
 export interface Point {
   x: number;
@@ -20,7 +21,7 @@ export interface ScreenSize {
 }
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
-/** The place on the other computer's screen, which stands whole and in the middle of its box. */
+/** Converts a position in the window. The other computer's screen is scaled to fit its box, and centred. */
 export function toRemotePoint(at: Point, box: Box, screen: ScreenSize): Point | null {
   const scale = Math.min(box.width / screen.width, box.height / screen.height);
   if (!(scale > 0 && Number.isFinite(scale))) return null;
@@ -32,7 +33,7 @@ export function toRemotePoint(at: Point, box: Box, screen: ScreenSize): Point | 
   };
 }
 
-/** The pointer on the other computer. Of its moves only the newest counts: one is under way at a time. */
+/** Controls the pointer of the other computer. Movements are sent one at a time, and only the newest one waits. */
 export function createPointer(send: (event: RdpInputEvent) => Promise<void>, clock: Clock) {
   let pendingMove: Point | null = null;
   let moveInFlight = false;
@@ -41,24 +42,24 @@ export function createPointer(send: (event: RdpInputEvent) => Promise<void>, clo
 
   const tell = (flags: number, { x, y }: Point) => send({ kind: 'mouse', flags, x, y });
 
-  function pace(): void {
+  function sendMove(): void {
     if (moveInFlight || closed || !pendingMove) return;
     const move = pendingMove;
     pendingMove = null;
     moveInFlight = true;
     let isOver = false;
-    const goOn = () => {
+    const sendNext = () => {
       if (isOver) return;
       isOver = true;
       stopWaiting();
       moveInFlight = false;
-      pace();
+      sendMove();
     };
-    const stopWaiting = clock.after(LATE_MS, goOn);
-    void tell(MOVE, move).then(goOn);
+    const stopWaiting = clock.after(MAX_WAIT_MS, sendNext);
+    void tell(MOVE, move).then(sendNext);
   }
 
-  /** What is done happens where the pointer was last seen. */
+  /** Sends a waiting movement first, so that the order of the events is kept. */
   function act(flags: number, at: Point): void {
     if (pendingMove) void tell(MOVE, pendingMove);
     pendingMove = null;
@@ -69,7 +70,7 @@ export function createPointer(send: (event: RdpInputEvent) => Promise<void>, clo
     move(to: Point): void {
       pendingMove = to;
       for (const button of held.keys()) held.set(button, to);
-      pace();
+      sendMove();
     },
     press(button: number, at: Point): void {
       const flag = BUTTONS[button];
@@ -79,17 +80,17 @@ export function createPointer(send: (event: RdpInputEvent) => Promise<void>, clo
     },
     release(button: number, at: Point): void {
       const flag = BUTTONS[button];
-      // One that was let go already must not be so twice: that alone opens menus.
+      // A button must not be released twice, because a release alone can open a menu.
       if (flag && held.delete(flag)) act(flag, at);
     },
     releaseAll(): void {
       for (const [flag, at] of held) act(flag, at);
       held.clear();
     },
-    /** `way` is positive towards the user. */
-    turnWheel(way: number, at: Point): void {
-      const amount = Math.min(MOST_WHEEL, Math.abs(Math.round(way)));
-      if (amount > 0) act(WHEEL | (way > 0 ? TOWARDS_USER : 0) | amount, at);
+    /** `distance` is positive towards the user. */
+    turnWheel(distance: number, at: Point): void {
+      const amount = Math.min(MAX_WHEEL, Math.abs(Math.round(distance)));
+      if (amount > 0) act(WHEEL | (distance > 0 ? TOWARDS_USER : 0) | amount, at);
     },
     close(): void {
       closed = true;

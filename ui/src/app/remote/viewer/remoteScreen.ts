@@ -1,4 +1,4 @@
-/** Another computer's screen as its window shows it. */
+/** The state of the window with another computer's screen. */
 import { t } from 'i18next';
 import type { RdpInputEvent } from '../../../../../contract/endpoints/remoteSessions.ts';
 import type { RdpFrameMessage, RdpSessionEvent } from '../../../../../contract/index.ts';
@@ -9,16 +9,16 @@ import type { ScreenSize } from './pointer.ts';
 import { createStreamDecoder } from './streamDecoder.ts';
 
 interface RemoteScreenState {
-  /** Unknown until the other computer has told it. */
+  /** Null until the other computer has sent it. */
   size: ScreenSize | null;
   live: boolean;
-  /** Stands over the picture while the session is not live. */
+  /** The text over the picture while the session is not live. */
   status: string;
   busy: boolean;
   cursor: string;
   viewOnly: boolean;
   verificationCode: string;
-  /** The other computer sends a stream: it is a Mac. */
+  /** The other computer sends a video stream, which means that it is a Mac. */
   streams: boolean;
 }
 
@@ -44,7 +44,7 @@ export function createRemoteScreen(
   const change = (changes: Partial<RemoteScreenState>) => store.setState({ ...store.getState(), ...changes });
   const stopWith = (status: string) => change({ live: false, busy: false, status });
   const surface = () => canvas()?.getContext('2d', { alpha: false });
-  /** Why the other side ended, in its own words; it counts for more than that it did. */
+  /** The other computer's reason for the end, which is more precise than the event that follows. */
   let endReason = '';
 
   const decoder = createStreamDecoder({
@@ -87,19 +87,19 @@ export function createRemoteScreen(
         decoder.configure(message.codec);
         break;
       case 'notice':
-        heed(message);
+        onNotice(message);
     }
   }
 
   function resize(width: number, height: number): void {
     const element = canvas();
     if (!element || width <= 0 || height <= 0) return;
-    // This also clears it.
+    // This also clears the canvas.
     Object.assign(element, { width, height });
     change({ size: { width, height }, live: true, busy: false, status: '' });
   }
 
-  function heed({ code, value, input, detail }: Notice): void {
+  function onNotice({ code, value, input, detail }: Notice): void {
     if (code === 'verification') change({ verificationCode: String(value ?? '') });
     else if (code === 'host_info') change({ viewOnly: !input });
     else if (code === 'input_unavailable' || code === 'input_available')

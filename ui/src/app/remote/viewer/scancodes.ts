@@ -1,4 +1,4 @@
-/** Physical keys by the browser's names for them, as PC scancodes of set 1. One above 255 is an extended key. */
+/** The PC scancodes (set 1) of physical keys, by the browser's names. Numbers above 255 are extended keys. */
 export const RDP_KEY_SCANCODES: ReadonlyMap<string, number> = new Map([
   ...inARow(1, 'Escape Digit1 Digit2 Digit3 Digit4 Digit5 Digit6 Digit7 Digit8 Digit9 Digit0 Minus Equal Backspace'),
   ...inARow(15, 'Tab KeyQ KeyW KeyE KeyR KeyT KeyY KeyU KeyI KeyO KeyP BracketLeft BracketRight Enter ControlLeft'),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStreamDecoder } from './streamDecoder.ts';
 
-/** A decoder that shows what it is given once it is told to. */
+/** A decoder that outputs its pictures when `show` is called. */
 class FakeDecoder {
   static made: FakeDecoder[] = [];
   static refuses = false;
@@ -55,7 +55,7 @@ const take = (pts: number, key = false) =>
   decoder.take({ sessionId: 's', type: 'h264', seq: pts, key, pts, data: new Uint8Array(1) });
 const taken = () => around.taken.mock.calls.reduce((sum, [count]) => sum + count, 0);
 
-test('pictures begin with a whole one, and are done with once they have left the queue', () => {
+test('decoding starts with a key frame, and pictures are reported when they have left the queue', () => {
   take(1, true);
   decoder.configure('avc1');
   take(2);
@@ -67,7 +67,7 @@ test('pictures begin with a whole one, and are done with once they have left the
   expect([around.draw.mock.calls.length, taken()]).toEqual([2, 4]);
 });
 
-test('a fault costs pictures up to the next whole one; three without a picture end it', () => {
+test('after an error, decoding continues with the next key frame, but three errors in a row end it', () => {
   decoder.configure('avc1');
   const fault = () => {
     take(1, true);
@@ -100,7 +100,7 @@ test.each([
       newest().break('NotSupportedError');
     },
   ],
-])('%s cannot be shown', (_name, begin) => {
+])('a stream with %s cannot be shown', (_name, begin) => {
   begin();
   expect([around.fail.mock.calls.length, around.askForKeyFrame.mock.calls.length]).toEqual([1, 0]);
   take(1, true);

@@ -7,23 +7,23 @@ interface Surroundings {
   askForKeyFrame(): void;
   /** This computer cannot show the stream. */
   fail(): void;
-  /** So many pictures are done with, shown or not. */
+  /** Reports a number of pictures as processed, whether they were shown or not. */
   taken(count: number): void;
 }
 
-const MOST_ERRORS = 3;
+const MAX_ERRORS = 3;
 
-/** Turns a stream into pictures. After a fault it begins anew with the next whole one, but not for ever. */
+/** Decodes a video stream. After an error, it continues with the next key frame. It gives up after several errors. */
 export function createStreamDecoder({ draw, askForKeyFrame, fail, taken }: Surroundings) {
   let decoder: VideoDecoder | null = null;
   let codec = '';
   let needKeyFrame = true;
-  /** Since the last picture. */
+  /** The number of errors since the last picture. */
   let errors = 0;
-  /** Handed to the decoder, and not yet told as taken. */
+  /** The number of pictures that are not yet reported as processed. */
   let waiting = 0;
 
-  function settle(): void {
+  function reportTaken(): void {
     const done = waiting - (decoder?.decodeQueueSize ?? 0);
     if (done <= 0) return;
     waiting -= done;
@@ -34,7 +34,7 @@ export function createStreamDecoder({ draw, askForKeyFrame, fail, taken }: Surro
     const closing = decoder;
     decoder = null;
     if (closing && closing.state !== 'closed') closing.close();
-    settle();
+    reportTaken();
   }
 
   function open(): void {
@@ -52,7 +52,7 @@ export function createStreamDecoder({ draw, askForKeyFrame, fail, taken }: Surro
       },
       error: (error) => decoder === opened && onError(error),
     });
-    opened.ondequeue = settle;
+    opened.ondequeue = reportTaken;
     decoder = opened;
     try {
       opened.configure({ codec, optimizeForLatency: true });
@@ -63,7 +63,7 @@ export function createStreamDecoder({ draw, askForKeyFrame, fail, taken }: Surro
 
   function onError(error: DOMException): void {
     errors += 1;
-    if (error.name === 'NotSupportedError' || errors >= MOST_ERRORS) giveUp();
+    if (error.name === 'NotSupportedError' || errors >= MAX_ERRORS) giveUp();
     else {
       open();
       askForKeyFrame();
@@ -92,7 +92,7 @@ export function createStreamDecoder({ draw, askForKeyFrame, fail, taken }: Surro
           askForKeyFrame();
         }
       }
-      settle();
+      reportTaken();
     },
     close,
   };

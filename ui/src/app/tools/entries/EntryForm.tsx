@@ -5,51 +5,80 @@ import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkForm } from '../../kit/tool/Field.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
+import { encryptWidgetSecret, type WidgetSecretRecord } from '../toolSecrets.ts';
+import type { Changes } from './changes.ts';
 import type { Draft } from './draft.ts';
+import type { EntryToolId } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
+import type { ToolEntries } from './useEntries.ts';
 
-/** A form that was opened for an entry, or for a new one. */
+/** What a form is opened with. */
 export interface EntryFormStart<Entry extends StoredEntry, Fields> {
+  /** Null for a new entry. */
   entry: Entry | null;
-  /** The fields as they are in the entry. */
+  /** The fields of the stored entry. */
   opened: Fields;
-  /** The same, or what was written before the window closed. */
+  /** The same fields, or those of a restored draft. */
   fields: Fields;
 }
 
-interface Work<Start extends EntryFormStart<StoredEntry, unknown>> {
-  start: Start;
-  draft: Draft<Start>;
-  /** Answers what went wrong, in words; empty when nothing did. It may find that the user thought better of it. */
-  save: (form: Start, isDropped: () => boolean) => Promise<string>;
-  onClose: () => void;
+interface EntryFormOptions<Entry extends StoredEntry, Fields> {
+  toolId: EntryToolId;
+  start: EntryFormStart<Entry, Fields>;
+  draft: Draft<EntryFormStart<Entry, Fields>>;
+  kept: Pick<ToolEntries<Entry>, 'store' | 'secrets'>;
+  /** The field to encrypt. */
+  secretOf: (fields: Fields) => string;
+  /** An error message, or an empty text if the fields are valid. */
+  faultOf: (fields: Fields) => string;
+  /** The secret is null if its field has not changed. */
+  changeOf: (form: EntryFormStart<Entry, Fields>, newId: string, secret: WidgetSecretRecord | null) => Changes;
+  words: { unableToEncrypt: string; unableToSave: string };
+  /** Called with the id of a new entry that was saved. */
+  onClose: (addedId?: string) => void;
 }
 
-/** The state of such a form. Whatever becomes of its window, what is written in it is kept. */
-export function useEntryForm<Start extends EntryFormStart<StoredEntry, unknown>>(work: Work<Start>) {
-  const { start, draft, save, onClose } = work;
-  const [fields, setFields] = useState<Start['fields']>(start.fields);
+/** The state of a form for an entry. It is saved as a draft, in case the window is closed. */
+export function useEntryForm<Entry extends StoredEntry, Fields>(options: EntryFormOptions<Entry, Fields>) {
+  const { toolId, start, draft, kept, secretOf, faultOf, changeOf, words, onClose } = options;
+  const [newId] = useState(() => crypto.randomUUID());
+  const [fields, setFields] = useState(start.fields);
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
-  const isDropped = useRef(false);
+  const isClosed = useRef(false);
   useEffect(() => {
     if (fields !== start.opened) draft.keep({ ...start, fields });
   }, [draft, start, fields]);
 
-  const close = () => {
-    isDropped.current = true;
+  const close = (addedId?: string) => {
+    isClosed.current = true;
     draft.forget();
-    onClose();
+    onClose(addedId);
   };
+  /** Returns an error message, or an empty text if the entry was saved or the form was closed. */
+  async function save(): Promise<string> {
+    const fault = faultOf(fields);
+    if (fault) return fault;
+    const text = secretOf(fields);
+    const hasNewSecret = !start.entry || text !== secretOf(start.opened);
+    const secret = hasNewSecret ? await encryptWidgetSecret(toolId, text).catch(() => null) : null;
+    if (hasNewSecret && !secret) return words.unableToEncrypt;
+    if (isClosed.current) return '';
+    if (secret) kept.secrets.remember(secret, text);
+    return kept.store.change(changeOf({ ...start, fields }, newId, secret)).then(
+      () => '',
+      () => words.unableToSave,
+    );
+  }
   const submit = async () => {
     setMessage('');
     setBusy(true);
-    const failure = await save({ ...start, fields }, () => isDropped.current);
+    const failure = await save();
     setBusy(false);
     setMessage(failure);
-    if (!failure && !isDropped.current) close();
+    if (!failure && !isClosed.current) close(start.entry ? undefined : newId);
   };
-  return { fields, setFields, message, isBusy, close, submit: () => void submit() };
+  return { fields, setFields, message, isBusy, close: () => close(), submit: () => void submit() };
 }
 
 interface EntryFormProps {
@@ -60,7 +89,7 @@ interface EntryFormProps {
   backLabel: string;
   className?: string;
   canSave?: boolean;
-  /** Absent for an entry that is not stored yet. */
+  /** False for a new entry. */
   deletion: { label: string; confirmLabel: string; run: () => void } | false;
   footerNote?: ReactNode;
   children: ReactNode;

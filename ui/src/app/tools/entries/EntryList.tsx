@@ -1,30 +1,63 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type IconComponent, RefreshIcon, SearchIcon } from '../../kit/icons.ts';
-import { TkButton } from '../../kit/tool/Buttons.tsx';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
+import { AddIcon, DeleteIcon, type IconComponent, LockIcon, RefreshIcon, SearchIcon } from '../../kit/icons.ts';
+import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
+import { TkButton, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
+import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
-import type { ToolEntries } from './useEntries.ts';
+import { DeleteAllDialog } from './DeleteAllDialog.tsx';
+import { MoreActions } from './MoreActions.tsx';
+import type { EntryScreen } from './useEntryScreen.ts';
 import './entries.css';
 
 interface EntryListProps {
-  status: ToolEntries<unknown>['status'];
-  /** What went wrong last. */
-  message: string;
-  onDismiss: () => void;
-  onRetry: () => void;
-  isEmpty: boolean;
-  words: { loading: string; failed: string; emptyTitle: string; emptyBody: string; noMatch: string };
+  screen: EntryScreen;
+  words: {
+    add: string;
+    moreActions: string;
+    deleteAll: string;
+    confirmDeleteAll: string;
+    delete: string;
+    search: string;
+    loading: string;
+    failed: string;
+    emptyTitle: string;
+    emptyBody: string;
+    noMatch: string;
+    count: string;
+  };
   EmptyIcon: IconComponent;
+  onBack: (() => void) | undefined;
+  onAdd: () => void;
+  /** The tool's own actions in the menu. */
+  actions?: MenuAction[];
+  query: string;
+  onQuery: (query: string) => void;
+  /** Shown next to the search. */
+  sorting?: ReactNode;
   isFound: boolean;
-  /** The rows. */
   children: ReactNode;
-  toast: ReactNode;
+  footer?: ReactNode;
 }
 
-/** The middle of a tool that keeps entries, whatever there is to show. */
+/** The list of a tool's entries, with its header, search, messages and footer. */
 export function EntryList(props: EntryListProps) {
-  const { status, message, onDismiss, onRetry, isEmpty, words, EmptyIcon, isFound, children, toast } = props;
+  const { screen, words, EmptyIcon, onBack, onAdd, actions = [], query, onQuery, sorting, isFound, children } = props;
+  const { kept, message, setMessage, toast, addedId } = screen;
+  const { status, entries, store, reload } = kept;
   const { t } = useTranslation();
+  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+  useAddedEntryInView(addedId, onQuery);
+
+  const deleteAll = {
+    id: 'delete',
+    label: words.deleteAll,
+    Icon: DeleteIcon,
+    danger: true,
+    disabled: entries.length === 0,
+    run: () => setAsksToDeleteAll(true),
+  };
   const content = () => {
     if (status === 'loading') {
       return (
@@ -38,13 +71,13 @@ export function EntryList(props: EntryListProps) {
       return (
         <div className="tk-empty" role="alert">
           <p>{words.failed}</p>
-          <TkButton icon={RefreshIcon} onClick={onRetry}>
+          <TkButton icon={RefreshIcon} onClick={reload}>
             {t('common.tryAgain')}
           </TkButton>
         </div>
       );
     }
-    if (isEmpty) {
+    if (entries.length === 0) {
       return (
         <div className="tk-empty">
           <EmptyIcon className="entries-empty__icon" size={40} />
@@ -57,11 +90,68 @@ export function EntryList(props: EntryListProps) {
   };
   return (
     <>
-      <TkNotice onClose={onDismiss}>{message}</TkNotice>
-      {content()}
-      {toast}
+      <TkTool
+        header={
+          <TkHeader
+            onBack={onBack}
+            actions={
+              <>
+                <MoreActions label={words.moreActions} actions={[...actions, deleteAll]} />
+                <TkHeaderButton icon={AddIcon} label={words.add} onClick={onAdd} />
+              </>
+            }
+          />
+        }
+        toolbar={
+          <div className="tk-toolbar">
+            <EntrySearch label={words.search} query={query} onChange={onQuery} />
+            {sorting}
+          </div>
+        }
+        footer={
+          <>
+            <span className="tk-footer-note">
+              {status === 'ready' && (
+                <>
+                  <LockIcon />
+                  {words.count}
+                </>
+              )}
+            </span>
+            {props.footer}
+          </>
+        }
+      >
+        <TkNotice onClose={() => setMessage('')}>{message}</TkNotice>
+        {content()}
+        {toast}
+      </TkTool>
+      {asksToDeleteAll && (
+        <DeleteAllDialog
+          store={store}
+          title={words.deleteAll}
+          question={words.confirmDeleteAll}
+          deleteLabel={words.delete}
+          onClose={() => setAsksToDeleteAll(false)}
+        />
+      )}
     </>
   );
+}
+
+/** Scrolls to an entry that was just added. If the search does not find the entry, the search is cleared. */
+function useAddedEntryInView(addedId: EntryScreen['addedId'], onQuery: (query: string) => void): void {
+  // Runs whenever the list reappears after a form.
+  useEffect(() => {
+    if (addedId.current && !document.getElementById(addedId.current)) onQuery('');
+  }, [addedId, onQuery]);
+  // Runs after every update, because the row only appears some time after the search was cleared.
+  useEffect(() => {
+    const row = addedId.current && document.getElementById(addedId.current);
+    if (!row) return;
+    comeIntoView(row);
+    addedId.current = null;
+  });
 }
 
 interface EntrySearchProps {
@@ -70,7 +160,7 @@ interface EntrySearchProps {
   onChange: (query: string) => void;
 }
 
-export const EntrySearch = ({ label, query, onChange }: EntrySearchProps) => (
+const EntrySearch = ({ label, query, onChange }: EntrySearchProps) => (
   <label className="tk-search">
     <SearchIcon />
     <input

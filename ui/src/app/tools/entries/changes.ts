@@ -1,72 +1,59 @@
 /**
- * What was changed in a list, apart from the list: others may change that meanwhile, in a second window or from the
- * browser's extension. Nothing that somebody wrote gets lost, and nothing that was deleted comes back.
+ * Changes to a list of entries. They are stored separately from the list, because other windows and the browser
+ * extension may change the list at the same time. Merging loses no edits, and does not restore deleted entries.
  */
 import { type Entries, isSame, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
-/** Null before it was added, and after it was deleted. */
 interface Change {
-  before: StoredEntry | null;
-  after: StoredEntry | null;
+  /** The changed entry, or the last version of a deleted one. */
+  entry: StoredEntry;
+  isDeleted?: boolean;
+  /** The entry before it was edited. */
+  before?: StoredEntry;
 }
-/** By the entries' ids. */
+/** Changes by the id of their entry. */
 export type Changes = ReadonlyMap<string, Change>;
 
-const change = (entry: StoredEntry, before: StoredEntry | null, after: StoredEntry | null): Changes =>
-  new Map([[entry.id ?? '', { before, after }]]);
+const changeOf = (change: Change): Changes => new Map([[change.entry.id ?? '', change]]);
 
-export const addEntries = (entries: Entries): Changes =>
-  new Map(entries.flatMap((entry) => [...change(entry, null, entry)]));
-export const deleteEntry = (entry: StoredEntry): Changes => change(entry, entry, null);
-export const editEntry = (entry: StoredEntry, fields: StoredEntry, now: number): Changes =>
+export const addEntries = (entries: Entries): Changes => new Map(entries.map((entry) => [entry.id ?? '', { entry }]));
+export const deleteEntry = (entry: StoredEntry): Changes => changeOf({ entry, isDeleted: true });
+export const editEntry = (before: StoredEntry, fields: StoredEntry, now: number): Changes =>
   // The clock may have been set back.
-  change(entry, entry, { ...entry, ...fields, updatedAt: Math.max(now, versionOf(entry) + 1) });
+  changeOf({ before, entry: { ...before, ...fields, updatedAt: Math.max(now, versionOf(before) + 1) } });
+/** Undoes a deletion with an edit that is only just newer, so that the entry keeps its place in the list. */
+export const restoreEntry = (entry: StoredEntry): Changes => editEntry(entry, {}, 0);
 
-/** What becomes of an entry. It stays when somebody has written in it since it was deleted. */
-function applied({ before, after }: Change, entry: StoredEntry): StoredEntry | null {
-  if (after) return mergeEntry(before, after, entry);
-  return before && versionOf(entry) <= versionOf(before) ? null : entry;
-}
-
-/** The list with the changes, whether or not some of them are in it already. */
+/** Returns the list with the changes. It may already contain some of them. */
 export function applyChanges(changes: Changes, entries: Entries): StoredEntry[] {
   const ids = new Set(entries.map(({ id }) => id));
-  const missing = [...changes].flatMap(([id, { after }]) => (after && !ids.has(id) ? [after] : []));
-  const others = entries.flatMap((entry) => {
-    const made = changes.get(entry.id ?? '');
-    const after = made ? applied(made, entry) : entry;
-    return after ? [after] : [];
-  });
-  return [...missing, ...others];
+  const missing = [...changes].flatMap(([id, change]) => (ids.has(id) ? [] : [change]));
+  const present = entries.map((entry) => joinChange({ entry }, changes.get(entry.id ?? '')));
+  return [...missing, ...present].flatMap(({ entry, isDeleted }) => (isDeleted ? [] : [entry]));
 }
 
-/** Both, as one change of each entry. */
-export function joinChanges(earlier: Changes, later: Changes): Changes {
-  const joined = new Map(earlier);
-  for (const [id, made] of later) {
-    const first = earlier.get(id);
-    joined.set(id, first ? joinChange(first, made) : made);
-  }
-  return joined;
+/** Combines the changes into one for each entry. */
+export const joinChanges = (earlier: Changes, later: Changes): Changes =>
+  new Map([...later, ...[...earlier].map(([id, change]) => [id, joinChange(change, later.get(id))] as const)]);
+
+/** The newer version determines whether the entry exists. A deletion has the version of the deleted entry. */
+function joinChange(earlier: Change, later: Change | undefined): Change {
+  if (!later) return earlier;
+  const [one, other] = [versionOf(earlier.entry), versionOf(later.entry)];
+  return {
+    entry: mergeEntry(later.before ?? later.entry, later.entry, earlier.entry),
+    isDeleted: (one >= other && earlier.isDeleted) || (other >= one && later.isDeleted),
+    before: earlier.before ?? earlier.entry,
+  };
 }
 
-function joinChange(first: Change, made: Change): Change {
-  if (first.after) {
-    const after = applied(made, first.after);
-    return { before: after ? first.before : made.before, after };
-  }
-  // It was deleted. Only what was written after that brings it back, as good as new.
-  const isOlder = made.before && versionOf(made.after ?? made.before) <= versionOf(first.before ?? {});
-  return isOlder ? first : { before: made.after ? null : made.before, after: made.after };
-}
-
-/** What is left of the changes once those that were sent are done. */
+/** The changes that still have to be sent after `sent`. */
 export const changesSince = (sent: Changes, changes: Changes): Changes =>
   new Map(
-    [...changes].flatMap(([id, made]): [string, Change][] => {
+    [...changes].flatMap(([id, change]): [string, Change][] => {
       const done = sent.get(id);
-      if (!done) return [[id, made]];
-      if (isSame(done.after, made.after)) return [];
-      return [[id, { ...made, before: made.after ? done.after : made.before }]];
+      if (!done) return [[id, change]];
+      const isDone = isSame(done.entry, change.entry) && Boolean(done.isDeleted) === Boolean(change.isDeleted);
+      return isDone ? [] : [[id, { ...change, before: done.entry }]];
     }),
   );

@@ -5,7 +5,7 @@ import { TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkPanel } from '../../kit/tool/Rows.tsx';
 import type { EncryptionTab } from './encryptionState.ts';
 
-/** Who can open what is made here. */
+/** Explains who can open the encrypted files. */
 export function AboutFormat({ tab }: { tab: EncryptionTab }) {
   const { t } = useTranslation();
   return (

@@ -12,7 +12,7 @@ const ACTIONS = {
   encrypt: 'fileCrypto.actions.encrypt',
 } as const;
 
-/** The button that sends the form, and then how far the work is. */
+/** The button that submits the form, or the progress of the work. */
 export function EncryptionFooter({ encryption, state, formId }: EncryptionPartProps & { formId: string }) {
   const { t } = useTranslation();
   const { job } = state;

@@ -17,19 +17,19 @@ import { encryptionErrorText } from './encryptionErrors.ts';
 import { isDecrypting, isMismatch, strengthOf } from './encryptionState.ts';
 import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
 
-/** The screen has come to rest by then. */
+/** The animation of the screen has ended by then. */
 const FOCUS_MS = 450;
 
-/** Asks for the password, and for the place of what is made. */
+/** Asks for the password and for the folder of the new file. */
 export function EncryptionForm({ encryption, state, formId }: EncryptionPartProps & { formId: string }) {
   const { t } = useTranslation();
   const { tab, source, password, again, showsPassword, job, error } = state;
   const lists = useStore(passwordLists);
   const decrypting = isDecrypting(state);
-  const first = useRef<HTMLInputElement>(null);
+  const passwordField = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!source) return;
-    return systemClock.after(FOCUS_MS, () => first.current?.focus());
+    return systemClock.after(FOCUS_MS, () => passwordField.current?.focus());
   }, [source]);
 
   const isWrong = error === 'wrong_passphrase';
@@ -38,9 +38,9 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
     const suggested = suggestPassphrase(lists.words);
     if (!suggested) return;
     flushSync(() => encryption.edit({ password: suggested, again: suggested, showsPassword: true }));
-    // Ready to be copied; and Enter goes on with it, where on the button it would suggest another.
-    first.current?.focus();
-    first.current?.select();
+    // The user can now copy the password, or continue with Enter. On the button, Enter would suggest another one.
+    passwordField.current?.focus();
+    passwordField.current?.select();
   };
   const field = {
     type: showsPassword ? 'text' : 'password',
@@ -61,7 +61,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
       <p>{t(decrypting ? 'fileCrypto.form.decryptPrompt' : 'fileCrypto.form.encryptPrompt')}</p>
       <TkField
         {...field}
-        ref={first}
+        ref={passwordField}
         label={t(decrypting ? 'fileCrypto.form.passphrase' : 'fileCrypto.form.password')}
         value={password}
         onChange={(event) => encryption.edit({ password: event.target.value })}

@@ -24,7 +24,7 @@ export interface EncryptionPartProps {
   state: EncryptionState;
 }
 
-/** Locks files with a password, and opens those that were. */
+/** Encrypts files with a password, and decrypts them again. */
 export default function FileEncryptionTool({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [encryption] = useState(() => new FileEncryption(systemClock));

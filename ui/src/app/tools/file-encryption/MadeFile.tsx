@@ -15,7 +15,7 @@ const TITLES = {
   encrypt: 'fileCrypto.done.encrypted',
 } as const;
 
-/** The file that was made, and where it is. */
+/** The new file, with buttons to open it and its folder. */
 export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: string }) {
   const { t } = useTranslation();
   const isOpen = mode === 'decrypt';

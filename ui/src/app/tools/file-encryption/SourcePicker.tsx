@@ -12,7 +12,7 @@ import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
 const TAB_ICONS = { pdf: FileTextIcon, age: FileEncryptionIcon };
 const NAMED_IMAGES = 3;
 
-/** Where the file comes from: dropped, or chosen in a dialog of the desktop. */
+/** Lets the user choose the file, in a dialog or by dropping it. */
 export function SourcePicker({ encryption, state }: EncryptionPartProps) {
   const { t } = useTranslation();
   const { tab, source, job } = state;

@@ -17,7 +17,7 @@ const ERROR_TEXTS = new Map<string, TextKey>([
   ['service', 'fileCrypto.errors.service'],
 ]);
 
-/** Empty without a code. */
+/** Empty without an error code. */
 export function encryptionErrorText(t: TFunction, code: string): string {
   if (!code) return '';
   const [kind, factor] = code.split(':');

@@ -3,13 +3,15 @@ import { fileNameOfPath } from '../fileNameOfPath.ts';
 import type { PasswordLists } from '../passwords/passwordLists.ts';
 import { estimatePasswordStrength } from '../passwords/passwordStrength.ts';
 
-/** PDFs with a password open everywhere; the age format takes any file, and protects it best. */
+/**
+ * Any PDF reader can open a PDF with a password. The age format supports all kinds of files, and protects them better.
+ */
 export type EncryptionTab = 'pdf' | 'age';
 
 type EncryptionSource =
   | { kind: 'images'; paths: string[] }
   | ({ kind: 'file'; path: string } & FileCryptoFileInfo)
-  /** Not looked into yet. */
+  /** Not inspected yet. */
   | { kind: 'unknown'; path: string };
 
 export interface EncryptionState {
@@ -18,30 +20,30 @@ export interface EncryptionState {
   password: string;
   again: string;
   showsPassword: boolean;
-  /** Empty when the backend finds one. */
+  /** Empty if the backend should choose the folder. */
   outputFolder: string;
   job: {
     mode: FileCryptoMode;
-    /** Images become a PDF first. */
+    /** Images are converted to a PDF first. */
     phase: 'images' | 'work';
     /** From 0 to 1. */
     progress: number;
     canBeCancelled: boolean;
   } | null;
   result: { mode: FileCryptoMode; output: string } | null;
-  /** A code; empty while nothing went wrong. */
+  /** An error code. Empty if nothing went wrong. */
   error: string;
 }
 
 export const MAX_PDF_IMAGES = 30;
 export const PDF_IMAGE_TYPES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'];
-/** A PDF's password can be tried faster. */
+/** Passwords of PDFs can be guessed faster, so they have to be stronger. */
 const WEAK_BELOW_SCORE = { pdf: 3, age: 2 };
 
 export const isImage = (path: string): boolean =>
   PDF_IMAGE_TYPES.includes(fileNameOfPath(path).split('.').at(-1)?.toLowerCase() ?? '');
 
-/** Empty for a file that lies at the top of the file system. */
+/** Empty for files in the root folder. */
 export const folderOfPath = (path: string): string =>
   path.slice(0, Math.max(0, path.lastIndexOf('/'), path.lastIndexOf('\\')));
 
@@ -65,7 +67,7 @@ export function runMode(state: EncryptionState): FileCryptoMode {
   return isDecrypting(state) ? 'decrypt' : 'encrypt';
 }
 
-/** Of a new password; null when there is none to judge. */
+/** The strength of a new password. Null if there is none. */
 export function strengthOf(state: EncryptionState, lists: PasswordLists) {
   const strength = isDecrypting(state) ? null : estimatePasswordStrength(state.password, lists);
   return strength && { strength, isWeak: strength.score < WEAK_BELOW_SCORE[state.tab] };

@@ -14,7 +14,7 @@ let encryption: FileEncryption;
 let started: FileCryptoWork[];
 let discarded: string[];
 let cancelled: string[];
-/** How the job stands that the backend works on. */
+/** The state of the job that the backend reports. */
 let job: ToolReport;
 beforeEach(() => {
   fake = createFakeBridge();
@@ -55,7 +55,7 @@ async function begin(...paths: string[]): Promise<void> {
   void encryption.run('Bilder');
 }
 
-test('images become a PDF, which is gone when its locked copy is there', async () => {
+test('images are converted to a PDF, which is deleted once its encrypted copy exists', async () => {
   await begin('/photos/a.PNG', '/photos/b.jpg');
   expect(state().job).toMatchObject({ phase: 'images', canBeCancelled: false });
   await clock.advance(2 * ANSWER_MS);
@@ -72,10 +72,10 @@ test('images become a PDF, which is gone when its locked copy is there', async (
 });
 
 test.each([
-  ['the images become a PDF', 0, [PDF], 0, []],
-  ['the backend is asked to start', ANSWER_MS, [PDF], 1, ['7']],
-  ['it works', 2 * ANSWER_MS + 200, [PDF], 1, ['7']],
-])('a screen that closes while %s leaves nothing behind', async (_, afterMs, gone, starts, ended) => {
+  ['the images are being converted', 0, [PDF], 0, []],
+  ['the backend is starting the job', ANSWER_MS, [PDF], 1, ['7']],
+  ['the job is running', 2 * ANSWER_MS + 200, [PDF], 1, ['7']],
+])('closing the screen while %s leaves nothing behind', async (_, afterMs, gone, starts, ended) => {
   await begin('/photos/a.png');
   await clock.advance(afterMs);
   encryption.close();
@@ -83,7 +83,7 @@ test.each([
   expect([discarded, started.length, cancelled]).toEqual([gone, starts, ended]);
 });
 
-test('cancelled work leads back to the form, with the passwords in it', async () => {
+test('after cancelling, the form still contains the passwords', async () => {
   await begin('/letter.age.pdf');
   await clock.advance(ANSWER_MS);
   encryption.cancel();
@@ -95,9 +95,9 @@ test('cancelled work leads back to the form, with the passwords in it', async ()
 test.each([
   [{ state: 'failed', error: 'too_heavy', detail: '22' }, 'too_heavy:22'],
   [{ state: 'failed' }, 'unreadable'],
-  // The backend ended and was started anew: it does not know the job.
+  // The backend was restarted and does not know the job.
   [null, 'service'],
-])('work that ends as %j says so, and can be tried again', async (end, error) => {
+])('a job that ends with %j shows an error, and can be repeated', async (end, error) => {
   await begin('/letter.txt');
   fake.host('tools-file-crypto-progress', () => (end ? { ok: true, job: end } : { ok: false, error: '' }));
   await clock.advance(1000);
@@ -110,7 +110,7 @@ test.each([
   expect([state().error, started.length]).toEqual(['service', 2]);
 });
 
-test('only the file that was chosen last is shown, and in the tab that can take it', async () => {
+test('only the file that was chosen last is shown, in the tab that supports it', async () => {
   void encryption.load(['/first.pdf']);
   await clock.advance(ANSWER_MS / 2);
   void encryption.load(['/second.age', '/third.png']);

@@ -27,22 +27,22 @@ const EMPTY: Omit<EncryptionState, 'tab'> = {
   error: '',
 };
 
-/** One press of the button, from the images to the finished file. */
+/** One encryption or decryption, including the conversion of images. */
 interface Run {
-  /** An unprotected file on the way to the locked one. */
+  /** The PDF made of images. It is not protected, so it has to be deleted afterwards. */
   temporaryPdf: string;
-  /** Empty until the backend has taken the job. */
+  /** Empty until the backend has accepted the job. */
   jobId: string;
 }
 
-/** What the screen of File Encryption knows and does. The backend does the work. */
+/** The state and the actions of the tool's screen. The backend encrypts and decrypts the files. */
 export class FileEncryption {
   readonly state: Readable<EncryptionState>;
   #state = createStore<EncryptionState>({ tab: 'pdf', ...EMPTY });
   #clock: Clock;
-  /** None once the screen is gone: whatever is still on its way then puts things in order and says nothing. */
+  /** Null once the screen is closed. Work that is still running then only cleans up. */
   #run: Run | null = null;
-  /** Raised when the answer about a file counts no more. */
+  /** Increased when the answer about a file is no longer needed. */
   #loads = 0;
 
   constructor(clock: Clock) {
@@ -50,13 +50,14 @@ export class FileEncryption {
     this.state = this.#state;
   }
 
-  /** The screen is gone, and with it whoever waits for the file. */
+  /** Cancels everything when the screen is closed. */
   close = (): void => {
     const run = this.#run;
     this.#run = null;
     this.#loads += 1;
-    if (run) this.#cancel(run);
-    if (run) this.#discard(run);
+    if (!run) return;
+    this.#cancel(run);
+    this.#discard(run);
   };
 
   load = async (dropped: string[], tab: EncryptionTab = this.#now.tab): Promise<void> => {
@@ -94,13 +95,13 @@ export class FileEncryption {
     this.#state.setState({ tab, ...EMPTY });
   }
 
-  /** What went wrong may be right now. */
+  /** The change may have fixed the error, so it is cleared. */
   edit = (changes: Partial<Pick<EncryptionState, 'password' | 'again' | 'showsPassword' | 'outputFolder'>>): void =>
     this.#change({ ...changes, error: '' });
 
   showPassword = (showsPassword: boolean): void => this.#change({ showsPassword });
 
-  /** `imagesName` is what a PDF made of images is called. */
+  /** `imagesName` is the name of a PDF that is made of images. */
   run = async (imagesName: string): Promise<void> => {
     if (!canRun(this.#now)) return;
     const mode = runMode(this.#now);
@@ -130,7 +131,7 @@ export class FileEncryption {
       this.#changeJob(run, { phase: 'work' });
     }
     const path = source?.kind === 'file' ? source.path : run.temporaryPdf;
-    // The screen may have closed while the images became a PDF.
+    // The screen may have been closed while the images were being converted.
     if (run !== this.#run || !path) return { error: 'cancelled' };
 
     const mode = runMode(state);
@@ -184,7 +185,7 @@ export class FileEncryption {
 
 type Asked = 'fileCryptoInspect' | 'fileCryptoStart' | 'fileCryptoProgress' | 'fileCryptoCancel' | 'imagesToPdf';
 
-/** A call without an answer is answered by the code "service". */
+/** Returns the error code "service" if the call fails. */
 async function ask<Member extends Asked>(
   member: Member,
   ...args: Parameters<DesktopBridge[Member]>

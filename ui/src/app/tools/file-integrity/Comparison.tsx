@@ -16,7 +16,7 @@ interface ComparisonProps {
   onPublished: (text: string) => void;
 }
 
-/** The file's fingerprints beside the one that its publisher gives. */
+/** Compares the fingerprints of the file with the one that its publisher provides. */
 export function Comparison({ fingerprints, published, onPublished }: ComparisonProps) {
   const verdict = compareFingerprints(published, fingerprints);
   return (
@@ -59,7 +59,8 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
       placeholder={t('integrity.placeholder')}
       value={value}
       onChange={(event) => onChange(event.target.value)}
-      // Digits run from the left in any language; what the empty field says does not.
+      // The placeholder follows the user's language, but fingerprints are always written from left to right.
+      // right.
       dir={value ? 'ltr' : undefined}
       spellCheck={false}
       autoComplete="off"

@@ -13,7 +13,7 @@ import { Comparison } from './Comparison.tsx';
 import { FileIntegrity } from './fileIntegrity.ts';
 import './fileIntegrity.css';
 
-/** Tells whether a file is exactly the one that was published. */
+/** Checks whether a file is identical to the one that was published. */
 export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [integrity] = useState(() => new FileIntegrity());

@@ -12,10 +12,10 @@ interface FileIntegrityState {
 
 const NOTHING: FileIntegrityState = { file: null, progress: null, fingerprints: [], isUnreadable: false };
 
-/** The host tells jobs apart by the ids that each page gives them. */
+/** The ids of the jobs have to differ within a page. */
 let lastJob = 0;
 
-/** Has the host read one file at a time; a newer one takes the place of an older. */
+/** Lets the host calculate the fingerprints of a file. A new file replaces one that is still being read. */
 export class FileIntegrity {
   readonly state: Readable<FileIntegrityState>;
   #state = createStore(NOTHING);
@@ -25,7 +25,7 @@ export class FileIntegrity {
     this.state = this.#state;
   }
 
-  /** Hears of progress until the screen closes, which ends the work. */
+  /** Listens to the progress. The returned function also cancels the work. */
   open = (): (() => void) => {
     const stop = globalThis.desktopBridge?.onHashProgress?.(({ jobId, progress }) => {
       if (jobId === this.#job) this.#change({ progress: Number(progress) || 0 });

@@ -12,7 +12,7 @@ test.each([
   [`md5=${MD5}`, MD5],
   ['01:23:45:67 89:AB:CD:EF 01:23:45:67 89:ab:cd:ef', MD5],
   ['Not one', 'notone'],
-])('in %j stands %s', (text, fingerprint) => {
+])('the fingerprint in %j is %s', (text, fingerprint) => {
   expect(parseFingerprint(text)).toBe(fingerprint);
 });
 
@@ -23,7 +23,7 @@ test.each([
   [MD5, { kind: 'matchWeak', algorithm: 'MD5' }],
   [MD5.slice(1), { kind: 'unknown', algorithm: '' }],
   [MD5.replace('a', 'g'), { kind: 'unknown', algorithm: '' }],
-])('%j comes to %j', (published, verdict) => {
+])('the verdict on %j is %j', (published, verdict) => {
   const fingerprints = [
     { name: 'SHA-256', weak: false, hex: SHA256 },
     { name: 'MD5', weak: true, hex: MD5 },

@@ -14,7 +14,10 @@ const FINGERPRINT_WORD = /^(sha-?256|sha-?512|sha-?1|md5)/;
 export const isHexFingerprint = (text: string): boolean =>
   FINGERPRINT_LENGTHS.has(text.length) && /^[0-9a-f]+$/.test(text);
 
-/** Finds the fingerprint in what sites publish: with the algorithm before it or the file's name beside it, or in groups. */
+/**
+ * Finds the fingerprint in a text from a web site. It can be written in groups, or next to the algorithm and the file's
+ * name.
+ */
 export function parseFingerprint(text: string): string {
   const lower = text.trim().toLowerCase();
   const bare = FINGERPRINT_WORD.test(lower)
@@ -27,11 +30,11 @@ export function parseFingerprint(text: string): string {
 
 export interface Verdict {
   kind: 'unknown' | 'match' | 'matchWeak' | 'mismatch';
-  /** Empty when it is no fingerprint. */
+  /** Empty if the published text is not a known kind of fingerprint. */
   algorithm: string;
 }
 
-/** Compares what was published with the file's fingerprint of the same algorithm; null while there is nothing to. */
+/** Compares the published fingerprint with the file's fingerprint of the same algorithm. Null if either is missing. */
 export function compareFingerprints(published: string, fingerprints: readonly Fingerprint[]): Verdict | null {
   if (!published.trim() || fingerprints.length === 0) return null;
   const wanted = parseFingerprint(published);

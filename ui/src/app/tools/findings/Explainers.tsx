@@ -6,13 +6,13 @@ import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from './FindingRow.tsx';
 
 interface ExplainersProps<Texts extends 'links' | 'tls'> {
-  /** Where the catalogue has the tool's texts. */
+  /** The section of the catalogue with the tool's texts. */
   of: Texts;
-  /** By what they explain, in the order of the rows. */
+  /** One icon for each row, in the order of the rows. */
   icons: Record<Exclude<keyof (typeof english)[Texts]['explainer'], 'title'>, IconComponent>;
 }
 
-/** What a tool looks at, for who opens it with nothing to look at. */
+/** Explains what a tool checks, for as long as there is no result. */
 export function Explainers<Texts extends 'links' | 'tls'>({ of, icons }: ExplainersProps<Texts>) {
   const { t } = useTranslation();
   const text = (name: string) => t(`${of}.explainer.${name}` as TextKey);

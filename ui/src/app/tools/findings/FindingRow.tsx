@@ -10,12 +10,12 @@ interface FindingRowProps {
   Icon: IconComponent;
   title: ReactNode;
   detail: ReactNode;
-  /** Stands at the end of the row. */
+  /** Shown at the end of the row. */
   mark?: ReactNode;
   className?: string | false;
 }
 
-/** One thing that was found, or one that is looked for. */
+/** A finding, or something that a tool checks. */
 export function FindingRow({ concern, Icon, title, detail, mark, className }: FindingRowProps) {
   const shown = concernRank(concern) < 0 ? 'info' : concern;
   const disc = (

@@ -10,7 +10,7 @@ import {
 } from '../../kit/icons.ts';
 import './findings.css';
 
-/** How a verdict looks; `pending` while checks still run. */
+/** `pending` means that checks are still running. */
 export type VerdictTone = 'danger' | 'warning' | 'notice' | 'reassuring' | 'pending';
 
 export const VERDICT_ICONS: Record<VerdictTone, IconComponent> = {
@@ -27,7 +27,7 @@ interface LinkVerdictBannerProps {
   message: ReactNode;
 }
 
-/** What to make of a link or a certificate, in one look. */
+/** The overall result of a check. */
 export function LinkVerdictBanner({ tone, title, message }: LinkVerdictBannerProps) {
   const Icon = VERDICT_ICONS[tone];
   return (

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { ShieldIcon } from '../../kit/icons.ts';
 import './findings.css';
 
-/** What a check tells others, and what it does not. */
+/** Says what leaves this computer when the tool is used. */
 export const PrivacyLine = ({ children }: { children: ReactNode }) => (
   <p className="links-privacy">
     <ShieldIcon />

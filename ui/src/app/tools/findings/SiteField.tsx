@@ -5,17 +5,17 @@ import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import './findings.css';
 
 interface SiteFieldProps extends Omit<ComponentProps<'input'>, 'onSubmit'> {
-  /** The field's name, and what it says while it is empty. */
+  /** The name of the field, which is also its placeholder. */
   label: string;
   Icon: IconComponent;
-  /** Empties the field, and all that it led to; absent while there is nothing to clear. */
+  /** Clears the field and the results. Missing if there is nothing to clear. */
   onClear?: (() => void) | undefined;
   onSubmit: () => void;
   /** The buttons below the field; one of type `submit` does the same as Enter. */
   children: ReactNode;
 }
 
-/** Where a tool is told which site to look at. */
+/** The field for the site or link that a tool should check. */
 export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }: SiteFieldProps) {
   const { t } = useTranslation();
   return (
@@ -30,7 +30,7 @@ export function SiteField({ label, Icon, onClear, onSubmit, children, ...input }
         <Icon />
         <input
           type="text"
-          // Addresses run from the left in any language; what the empty field says does not.
+          // The placeholder follows the user's language, but an address has a direction of its own.
           dir={input.value ? 'auto' : undefined}
           placeholder={label}
           aria-label={label}

@@ -3,7 +3,7 @@ import { InfoIcon } from '../../kit/icons.ts';
 import { findingIcon } from './findingIcon.ts';
 import { type Concern, concernRank, highestConcern, makeFinding, sortFindings } from './findings.ts';
 
-test('the worst concern counts, and what is no concern counts for nothing', () => {
+test('the highest concern is found, and unknown ones are ignored', () => {
   expect(highestConcern('info', 'danger', 'warning')).toBe('danger');
   expect(highestConcern('reassuring')).toBe('reassuring');
   expect(highestConcern()).toBe('info');
@@ -11,7 +11,7 @@ test('the worst concern counts, and what is no concern counts for nothing', () =
   expect([concernRank('danger'), concernRank('severe'), concernRank(null)]).toEqual([4, -1, -1]);
 });
 
-test('findings are shown from danger to information, good news before plain information', () => {
+test('dangerous findings are shown first, and reassuring ones before plain information', () => {
   const made: Concern[] = ['info', 'reassuring', 'danger', 'info', 'notice'];
   const findings = made.map((concern, at) =>
     makeFinding(`rule${at}`, concern, 'lock', 'links.findings.https.title', 'links.findings.https.detail'),
@@ -19,7 +19,7 @@ test('findings are shown from danger to information, good news before plain info
   expect(sortFindings(findings).map(({ id }) => id)).toEqual(['rule2', 'rule4', 'rule1', 'rule0', 'rule3']);
 });
 
-test('an unknown pictogram is the one for information', () => {
+test('an unknown icon is replaced with the information icon', () => {
   expect(findingIcon('toString')).toBe(InfoIcon);
   expect(findingIcon('lock')).not.toBe(InfoIcon);
 });

@@ -1,20 +1,20 @@
-/** What the checks of the security tools found, and how much it matters. */
+/** Findings of the security tools, and how serious they are. */
 import type { TextKey } from '../../i18n.ts';
 import type { FindingIconId } from './findingIcon.ts';
 
-/** From the best news to the worst. */
+/** From the least to the most serious. */
 const CONCERNS = ['reassuring', 'info', 'notice', 'warning', 'danger'] as const;
 export type Concern = (typeof CONCERNS)[number];
 
-/** One rule that fired. */
+/** The result of a rule. */
 export interface LinkFinding {
-  /** The rule's name; a report holds each at most once. */
+  /** The name of the rule. A report contains at most one finding for each rule. */
   id: string;
   concern: Concern;
   icon: FindingIconId;
   titleKey: TextKey;
   detailKey: TextKey;
-  /** What the two texts name. */
+  /** The values in the two texts. */
   args: Record<string, string | number>;
 }
 
@@ -29,7 +29,7 @@ export function makeFinding(
   return { id, concern, icon, titleKey, detailKey, args };
 }
 
-/** 0 to 4, or -1 for anything that is no concern. */
+/** Returns 0 to 4, or -1 for anything else. */
 export const concernRank = (concern: unknown): number => CONCERNS.indexOf(concern as Concern);
 
 export function highestConcern(...concerns: readonly unknown[]): Concern {
@@ -37,7 +37,7 @@ export function highestConcern(...concerns: readonly unknown[]): Concern {
   return CONCERNS[highest] ?? 'info';
 }
 
-/** Good news stands before plain information, though it ranks below it. */
+/** Reassuring findings are shown before plain information, although their rank is lower. */
 const SHOWN_FIRST: readonly Concern[] = ['danger', 'warning', 'notice', 'reassuring', 'info'];
 
 export function sortFindings(findings: readonly LinkFinding[]): LinkFinding[] {

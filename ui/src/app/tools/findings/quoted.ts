@@ -3,7 +3,9 @@ import i18next from 'i18next';
 export const shortened = (text: string, length: number): string =>
   text.length > length ? `${text.slice(0, length)}…` : text;
 
-/** A piece of a link inside a sentence: kept short, and unable to turn the words around it another way. */
+/**
+ * Prepares a part of a link for a sentence: it is shortened, and cannot change the direction of the words around it.
+ */
 export function quoted(value: string | number): string | number {
   if (typeof value === 'number') return value;
   const text = shortened(value, 200);

@@ -9,13 +9,13 @@ import type { LinkReport } from './engine/linkReport.ts';
 
 interface LinkFooterProps {
   report: LinkReport;
-  /** Opening the link then takes a second word. */
+  /** The user then has to confirm that the link should be opened. */
   isRisky: boolean;
   onOpenTool?: ToolScreenProps['onOpenTool'];
   onError: (message: string) => void;
 }
 
-/** What can be done with the link. */
+/** The actions for the link. */
 export function LinkFooter({ report, isRisky, onOpenTool, onError }: LinkFooterProps) {
   const { t } = useTranslation();
   const [isConfirming, setConfirming] = useState(false);

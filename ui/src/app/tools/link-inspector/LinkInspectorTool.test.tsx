@@ -17,7 +17,7 @@ const verdict = () => document.querySelector('.links-verdict strong')?.textConte
 
 beforeAll(startLanguages);
 beforeEach(() => {
-  // The rules are there, the model is not.
+  // The public suffix list can be loaded, but the model cannot.
   vi.stubGlobal('fetch', async (address: string) =>
     address.includes('public_suffix') ? new Response('example\ncom') : new Response('', { status: 404 }),
   );
@@ -34,7 +34,7 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
-test('a message that is pasted is judged at once, whatever lines it has', async () => {
+test('a pasted message is inspected immediately, even if it has several lines', async () => {
   render(<LinkInspectorTool widgetId="link-inspector" />);
   const text = 'Your parcel:\r\nhttps://paypal.evil.example/pay\nThank you';
   fireEvent.paste(field(), { clipboardData: { getData: () => text } });
@@ -46,7 +46,7 @@ test('a message that is pasted is judged at once, whatever lines it has', async 
   expect([field().value, verdict(), document.activeElement]).toEqual(['', undefined, field()]);
 });
 
-test('opening a risky link takes a second word', async () => {
+test('a risky link only opens after a confirmation', async () => {
   render(<LinkInspectorTool widgetId="link-inspector" />);
   act(() => requestLinkInspection('https://paypal.evil.example/pay'));
   await settle();
@@ -56,7 +56,7 @@ test('opening a risky link takes a second word', async () => {
   expect(opened).toHaveBeenCalledWith('https://paypal.evil.example/pay');
 });
 
-test('the certificate is checked by the tool for it, which a window of its own cannot open', async () => {
+test('the certificate can be checked in the TLS inspector, except from a window that shows only one tool', async () => {
   const openTool = vi.fn();
   const { rerender } = render(<LinkInspectorTool widgetId="link-inspector" onOpenTool={openTool} />);
   act(() => requestLinkInspection('https://bücher.example/'));
@@ -67,7 +67,7 @@ test('the certificate is checked by the tool for it, which a window of its own c
   expect(screen.queryByText('Check its certificate')).toBeNull();
 });
 
-test('a text without a link says so', async () => {
+test('the user is told if a text contains no link', async () => {
   render(<LinkInspectorTool widgetId="link-inspector" />);
   fireEvent.change(field(), { target: { value: 'Hello there' } });
   await press('Inspect');

@@ -38,7 +38,7 @@ const LINK_EXPLAINERS = {
   actions: AppWindowIcon,
 };
 
-/** Judges a pasted link, or the first one of a pasted message, without opening it. */
+/** Inspects a pasted link, or the links of a pasted message, without opening them. */
 export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProps) {
   const { t } = useTranslation();
   const [inspector] = useState(openInspector);
@@ -118,7 +118,7 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
   );
 }
 
-/** The rules and the model come while the user still looks for the link. */
+/** Starts to load the public suffix list and the model before the user has entered a link. */
 function openInspector() {
   void ensureUrlScorer();
   void loadPublicSuffixList();

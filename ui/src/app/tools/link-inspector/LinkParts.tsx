@@ -12,7 +12,7 @@ import type { LinkReport } from './engine/linkReport.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
 import { LINK_VERDICT_STYLES } from './verdict.ts';
 
-/** The link taken apart, with its owner in bold. */
+/** The parts of the link, with the owner of the site in bold. */
 export function LinkAddress({ report }: { report: LinkReport }) {
   const { t } = useTranslation();
   const { link, host, asciiHost, owner, ownerPrefix, otherLinks } = report;
@@ -44,7 +44,7 @@ export function LinkAddress({ report }: { report: LinkReport }) {
   );
 }
 
-/** Another link that the inspected one leads to. */
+/** Another link to which the inspected one leads. */
 export function LinkOnwardReport({ report, heading }: { report: LinkReport; heading: string }) {
   const { t } = useTranslation();
   const { tone, key } = LINK_VERDICT_STYLES[report.verdict];
@@ -76,20 +76,20 @@ export function RevealBlock({ isFollowing, onFollow }: { isFollowing: boolean; o
   );
 }
 
-/** Where a short link was sent on to, step by step. */
+/** The addresses to which a short link redirects. */
 export function LinkTrailPanel({ trail: { hops, incomplete } }: { trail: LinkTrail }) {
   const { t } = useTranslation();
   return (
     <>
       <TkSectionLabel>{t('links.trail.title')}</TkSectionLabel>
       <TkPanel>
-        <div ref={takeOver} tabIndex={-1} className="links-trail">
+        <div ref={scrollToTrail} tabIndex={-1} className="links-trail">
           <ol>
             {hops.map((hop, at) => {
               const Icon = at === 0 ? LinkIcon : ForwardIcon;
               const isLast = at === hops.length - 1;
               return (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a trail may come by one address twice, and never changes
+                // biome-ignore lint/suspicious/noArrayIndexKey: a trail can contain an address twice, and never changes
                 <li key={at} className={classNames('links-trail__hop', isLast && 'links-trail__hop--last')}>
                   <Icon />
                   <code dir="ltr" title={hop}>
@@ -107,8 +107,10 @@ export function LinkTrailPanel({ trail: { hops, incomplete } }: { trail: LinkTra
   );
 }
 
-/** The trail stands where the button was that asked for it; what it led to is to be seen below. */
-function takeOver(trail: HTMLElement | null): void {
+/**
+ * The trail replaces the button that the user has pressed. Its result is further down, so it is scrolled to the top.
+ */
+function scrollToTrail(trail: HTMLElement | null): void {
   trail?.scrollIntoView({ block: 'start', behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
   if (document.activeElement === document.body) trail?.focus({ preventScroll: true });
 }

@@ -13,7 +13,7 @@ interface LinkResultProps {
   onFollow: () => void;
 }
 
-/** All that is known of the link. A new one begins at its verdict, however far the last one was read. */
+/** Everything that is known about the link. */
 export function LinkResult({ report, inspection, onFollow }: LinkResultProps) {
   const { t } = useTranslation();
   const { trail, finalReport, isFollowing } = inspection;

@@ -1,6 +1,6 @@
 import type { LinkPlatform } from './engine/path.ts';
 
-/** The system that a downloaded program would run on; the empty text when it can't be told. */
+/** The system of this computer, on which downloaded programs would run. */
 export function detectPlatform(userAgent = navigator.userAgent): LinkPlatform {
   if (/windows/i.test(userAgent)) return 'windows';
   if (/macintosh|mac os x/i.test(userAgent)) return 'mac';

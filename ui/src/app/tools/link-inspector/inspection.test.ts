@@ -6,7 +6,7 @@ import { isRisky, judgeInspection } from './verdict.ts';
 
 const list = parsePublicSuffixList('example\ncom\nly');
 
-/** An inspector whose checks answer when the test says so, the oldest first. */
+/** Creates an inspector whose checks wait until the test answers them, the oldest one first. */
 function openInspector() {
   const asked: string[] = [];
   const waiting = new Map<string, ((answer: never) => void)[]>();
@@ -35,7 +35,7 @@ function openInspector() {
       waiting.get(name)?.shift()?.(answer as never);
       return settle();
     },
-    /** The verdict, or that it is still open, and what it rests on. */
+    /** The verdict or "checking", followed by the ids of the findings. */
     shown() {
       const { verdict, isChecking, findings } = judgeInspection(inspector.getState());
       return [isChecking ? 'checking' : verdict, ...findings.map(({ id }) => id)].join(' ');
@@ -43,7 +43,7 @@ function openInspector() {
   };
 }
 
-test('the verdict waits for the checks, and the model takes its place by what it says', async () => {
+test("a good verdict waits for all checks, and the model's finding is placed according to its concern", async () => {
   const { inspect, answer, shown, asked } = openInspector();
   await inspect('http://shop.example.com/');
   expect(asked).toEqual(['look up shop.example.com', 'score http://shop.example.com/']);
@@ -59,14 +59,14 @@ test('the verdict waits for the checks, and the model takes its place by what it
   expect(shown()).toBe('warning siteMissing modelScore https');
 });
 
-test('a warning does not wait', async () => {
+test('a warning is shown before the checks have finished', async () => {
   const { inspect, shown, getState } = openInspector();
   await inspect('https://paypal.evil.example');
   expect(shown()).toBe('danger brand https');
   expect(isRisky(getState())).toBe(true);
 });
 
-describe('no check is asked about', () => {
+describe('only the useful checks are made', () => {
   test.each([
     ['https://www.paypal.com/', 'info brand https modelSkipped', []],
     ['mailto:jane@shop.example', 'info mailto', []],
@@ -79,7 +79,7 @@ describe('no check is asked about', () => {
   });
 });
 
-test('answers about a link that is no longer shown go unheard', async () => {
+test('answers about a link that is no longer shown are ignored', async () => {
   const { inspect, follow, clear, answer, shown, getState } = openInspector();
   await inspect('https://bit.ly/1');
   void follow();
@@ -96,7 +96,7 @@ test('answers about a link that is no longer shown go unheard', async () => {
 });
 
 describe('following a short link', () => {
-  test('the last address counts for the verdict', async () => {
+  test('the verdict includes the last address', async () => {
     const { inspect, follow, answer, getState } = openInspector();
     await inspect('https://bit.ly/1');
     void follow();
@@ -105,7 +105,7 @@ describe('following a short link', () => {
     expect(judgeInspection(getState()).verdict).toBe('danger');
   });
 
-  test('a link that cannot be followed leads as far as itself', async () => {
+  test('if a link cannot be followed, its trail only contains the link itself', async () => {
     const { inspect, follow, answer, getState } = openInspector();
     await inspect('https://bit.ly/1');
     void follow();
@@ -114,7 +114,7 @@ describe('following a short link', () => {
   });
 });
 
-test('without its rules it says so, and keeps what it showed', async () => {
+test('without the public suffix list, an inspection fails and the previous result stays', async () => {
   const lists = [list, null];
   const { inspect, getState } = createLinkInspector(
     { loadPublicSuffixList: async () => lists.shift() ?? null, scoreLink: async () => null },

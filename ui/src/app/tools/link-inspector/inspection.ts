@@ -1,4 +1,6 @@
-/** One text under inspection: what its address says, then what the checks add that take their time. */
+/**
+ * Inspects a text. The report on the link itself is available first, and the results of slower checks are added later.
+ */
 import type { LinkTrail, NameAnswer } from '../../../../../contract/index.ts';
 import { createStore } from '../../store.ts';
 import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
@@ -7,23 +9,23 @@ import type { PublicSuffixList } from './engine/publicSuffixList.ts';
 import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
 
 export interface LinkInspection {
-  /** Grows with every inspection: what belongs to one ends with it. */
+  /** Increases with every inspection, so that components can reset their state. */
   id: number;
   report: LinkReport | null;
-  /** The text held no link. */
+  /** The text contains no link. */
   foundNothing: boolean;
-  /** Whether the site's name exists; null where that is not asked. */
+  /** Whether the name of the site exists. Null if this is not checked. */
   lookUp: NameAnswer | 'checking' | null;
   isScoring: boolean;
-  /** The model's, from 0 to 1. */
+  /** The URL model's score, from 0 to 1. */
   score: number | null;
   isFollowing: boolean;
   trail: LinkTrail | null;
-  /** Of the trail's last address. */
+  /** The report on the last address of the trail. */
   finalReport: LinkReport | null;
 }
 
-/** What takes its time. Without the host, the last two are missing. */
+/** The slow parts of an inspection. The last two are missing without the host. */
 interface LinkChecks {
   loadPublicSuffixList(): Promise<PublicSuffixList | null>;
   scoreLink(link: string): Promise<number | null>;
@@ -44,15 +46,15 @@ const NOTHING: Omit<LinkInspection, 'id'> = {
 
 export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) {
   const store = createStore<LinkInspection>({ id: 0, ...NOTHING });
-  /** The latest text asked about; its rules may still be loading. */
+  /** The id of the latest inspection, which may still be waiting for the public suffix list. */
   let latest = 0;
   const update = (change: Partial<LinkInspection>) => store.setState({ ...store.getState(), ...change });
-  /** An answer about a link that is no longer shown goes unheard. */
+  /** Ignores answers about a link that is no longer shown. */
   const updateOf = (id: number) => (change: Partial<LinkInspection>) => {
     if (store.getState().id === id) update(change);
   };
 
-  /** False when the rules could not be loaded; what was shown before then stays. */
+  /** Returns false if the public suffix list could not be loaded. The previous result then stays. */
   async function inspect(text: string): Promise<boolean> {
     const id = ++latest;
     const publicSuffixList = await checks.loadPublicSuffixList();

@@ -1,6 +1,6 @@
 /**
- * What was copied, in one line, and with the links that its words hide: a mail's "your bank" and even its
- * "https://bank.example" may lead anywhere. Each link stands as "<https://...>" behind its words.
+ * Converts a copied text to a single line, and shows where its links lead: words such as "your bank", and even
+ * "https://bank.example", can lead anywhere. Each address is added after its words, as "<https://...>".
  */
 export function pastedText(plain: string, html: string): string {
   let written = '';
@@ -17,11 +17,11 @@ export function pastedText(plain: string, html: string): string {
   return written + rest;
 }
 
-/** A field of one line would join the last word of a line with the first of the next. */
+/** An input field removes line breaks, which would join the words before and after them. */
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ');
 const withoutScheme = (link: string): string => link.replace(/^https?:\/\/|\/$/gi, '');
 
-/** Fails when the clipboard may not be read. */
+/** Rejects if the page may not read the clipboard. */
 export async function readPastedText(): Promise<string> {
   const [item] = await navigator.clipboard.read();
   const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');

@@ -1,4 +1,4 @@
-/** What an inspection comes to, however much of it is there yet. */
+/** The verdict on a link, based on the checks that have finished so far. */
 import { type Concern, concernRank, highestConcern, type LinkFinding } from '../findings/findings.ts';
 import type { VerdictTone } from '../findings/LinkVerdictBanner.tsx';
 import { linkFinding } from './engine/linkFinding.ts';
@@ -15,7 +15,7 @@ export const LINK_VERDICT_STYLES = {
 
 interface LinkVerdict {
   verdict: Concern;
-  /** A check still runs that could change a good verdict. */
+  /** Whether the verdict may still become worse, because checks are running. */
   isChecking: boolean;
   findings: LinkFinding[];
 }
@@ -46,6 +46,6 @@ function modelFinding({ report, score }: LinkInspection): LinkFinding | null {
   return isSkipped ? linkFinding('modelSkipped', 'info', 'brain') : null;
 }
 
-/** Opening the link takes a second word. */
+/** Whether the user has to confirm that the link should be opened. */
 export const isRisky = (inspection: LinkInspection): boolean =>
   concernRank(judgeInspection(inspection).verdict) >= concernRank('warning');

@@ -22,7 +22,7 @@ const NETWORK_VERDICT_STYLES: Record<NetworkVerdict, VerdictTone> = {
   passed: 'reassuring',
 };
 
-/** Tests whether this computer's connection reaches the outside, and what it does to what it carries. */
+/** Tests whether the internet connection works, and whether anything interferes with its traffic. */
 export default function NetworkDiagnosticsTool({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [diagnostics] = useState(() => createNetworkDiagnostics(globalThis.desktopBridge?.runNetworkTest, systemClock));

@@ -40,7 +40,7 @@ const STATUS_STYLES: Record<NetworkTestResult['status'], { tone: Concern; Mark?:
   info: { tone: 'info' },
 };
 
-/** One test: what it is about, then what it found. */
+/** A test, with its description or its result. */
 export function NetworkStepRow({ id, state, result }: NetworkStep) {
   const { t } = useTranslation();
   const { tone, Mark } = STATUS_STYLES[result?.status ?? 'info'];

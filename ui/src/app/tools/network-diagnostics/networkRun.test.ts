@@ -5,7 +5,7 @@ import { SAMPLE_CONNECTION } from '../../../testing/sampleNetwork.ts';
 import { createNetworkDiagnostics, NETWORK_TESTS } from './networkRun.ts';
 import { networkVerdict } from './networkTexts.ts';
 
-/** Diagnostics on a network that answers as told; where it does not, the call to the host fails. */
+/** Creates diagnostics whose tests have the given results. The others fail. */
 function open(answers: Partial<typeof SAMPLE_CONNECTION>) {
   const clock = createFakeClock();
   const asked: string[] = [];
@@ -20,7 +20,7 @@ function open(answers: Partial<typeof SAMPLE_CONNECTION>) {
   return { ...diagnostics, clock, asked, end, states };
 }
 
-test('the tests run one after the other, and once at a time', async () => {
+test('the tests run one after the other, and cannot be started twice', async () => {
   const { run, clock, asked, states, getState } = open(SAMPLE_CONNECTION);
   await clock.advance(0);
   void run();
@@ -35,7 +35,7 @@ test('the tests run one after the other, and once at a time', async () => {
   expect(networkVerdict(getState().steps)).toBe('warning');
 });
 
-test('without a connection there is nothing more to test', async () => {
+test('without a connection, the other tests are skipped', async () => {
   const { run, clock, asked, states } = open({ ...SAMPLE_CONNECTION, connection: { status: 'failed', offline: true } });
   void run();
   await clock.advance(3000);
@@ -43,7 +43,7 @@ test('without a connection there is nothing more to test', async () => {
   expect(states()).toEqual(['failed', ...Array(7).fill('skipped')]);
 });
 
-test('nobody is asked any more once the screen has gone', async () => {
+test('no further test starts after the screen was closed', async () => {
   const { run, clock, asked, end } = open(SAMPLE_CONNECTION);
   void run();
   await clock.advance(300);
@@ -63,7 +63,7 @@ test.each<[string, Partial<NetworkTestResult> | undefined, NetworkTestId[]]>([
   expect(getState().steps.map(({ id }) => id)).toEqual(offered);
 });
 
-test('tests that all failed by themselves are no good news', async () => {
+test('if no test could be carried out, there is no verdict', async () => {
   const { run, clock, states, getState } = open({});
   void run();
   await clock.advance(3000);

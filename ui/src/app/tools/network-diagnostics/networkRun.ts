@@ -7,7 +7,7 @@ import {
 import { type Clock, delay } from '../../clock.ts';
 import { createStore } from '../../store.ts';
 
-/** In their order. */
+/** In the order in which they run. */
 export const NETWORK_TESTS: readonly NetworkTestId[] = [
   'connection',
   'lookups',
@@ -19,7 +19,7 @@ export const NETWORK_TESTS: readonly NetworkTestId[] = [
   'server',
 ];
 
-/** Long enough to see which test runs. */
+/** Gives the user time to see which test is running. */
 const TEST_STEP_DELAY_MS = 250;
 
 export interface NetworkStep {
@@ -33,16 +33,16 @@ export interface NetworkRun {
   steps: readonly NetworkStep[];
   isRunning: boolean;
   isFinished: boolean;
-  /** The reference site's host name; empty until the host has told it. */
+  /** The host name of the reference site. Empty until the host process has reported it. */
   site: string;
 }
 
 const waiting = (ids: readonly NetworkTestId[]): NetworkStep[] => ids.map((id) => ({ id, state: 'waiting' }));
 
-/** Runs the tests one after the other, for as long as somebody watches. */
+/** Runs the tests one after the other, for as long as the screen is open. */
 export function createNetworkDiagnostics(runNetworkTest: DesktopBridge['runNetworkTest'] | undefined, clock: Clock) {
   const store = createStore<NetworkRun>({
-    // The company's server joins them once there is known to be one.
+    // The test of the company's server is added later, if there is a server.
     steps: waiting(NETWORK_TESTS.filter((id) => id !== 'server')),
     isRunning: false,
     isFinished: false,

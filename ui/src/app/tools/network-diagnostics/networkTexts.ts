@@ -3,12 +3,12 @@ import { type NetworkTestId, type NetworkTestResult, TESTS_WITHOUT_SITE } from '
 import { quoted } from '../findings/quoted.ts';
 import type { NetworkStep } from './networkRun.ts';
 
-/** What a finished test found, in a line. */
+/** Describes the result of a finished test. */
 export function networkTestDetail(t: TFunction, id: NetworkTestId, result: NetworkTestResult): string {
   const { status, ms = 0 } = result;
   const site = quoted(result.site ?? '');
   const host = quoted(result.host ?? '');
-  // A test that failed by itself knows nothing more.
+  // A test that could not be carried out has no other fields.
   if (status === 'info' && Object.keys(result).length === 1) return t('netDiag.detail.untested');
   switch (id) {
     case 'connection':
@@ -54,7 +54,7 @@ function connectionDetail(t: TFunction, { offline, link, family, vpn }: NetworkT
 
 export type NetworkVerdict = 'failed' | 'warning' | 'notice' | 'passed';
 
-/** What all the tests come to; null when they could not tell whether anything arrives. */
+/** The result of all tests together. Null if they could not tell whether the connection works. */
 export function networkVerdict(steps: readonly NetworkStep[]): NetworkVerdict | null {
   const worst = (['failed', 'warning', 'notice'] as const).find((status) =>
     steps.some(({ result }) => result?.status === status),

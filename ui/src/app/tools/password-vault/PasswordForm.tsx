@@ -8,39 +8,36 @@ import type { Draft } from '../entries/draft.ts';
 import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
 import { cutText, typedText } from '../entries/entryText.ts';
 import type { ToolEntries } from '../entries/useEntries.ts';
-import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { LIMITS, type VaultEntry } from './vaultEntry.ts';
 import { type VaultFields, type VaultForm, vaultFormChange, vaultFormFault } from './vaultForm.ts';
 
-interface PasswordFormProps extends Pick<ToolEntries<VaultEntry>, 'store' | 'secrets'> {
+interface PasswordFormProps {
   start: VaultForm;
   draft: Draft<VaultForm>;
-  onClose: () => void;
+  kept: ToolEntries<VaultEntry>;
+  onClose: (addedId?: string) => void;
   onDelete: (entry: VaultEntry) => void;
 }
 
-export function PasswordForm({ start, draft, store, secrets, onClose, onDelete }: PasswordFormProps) {
+export function PasswordForm({ start, draft, kept, onClose, onDelete }: PasswordFormProps) {
   const { t } = useTranslation();
   const { entry } = start;
-  const [newId] = useState(() => crypto.randomUUID());
   const [isShown, setShown] = useState(false);
-  const form = useEntryForm({ start, draft, save: savePasswordEntry, onClose });
+  const form = useEntryForm({
+    toolId: 'password-vault',
+    start,
+    draft,
+    kept,
+    secretOf: ({ password }) => password,
+    faultOf: (fields) => vaultFormFault(t, fields),
+    changeOf: (written, newId, secret) => vaultFormChange(t, written, newId, secret),
+    words: {
+      unableToEncrypt: t('widgets.content.passwordVault.unableEncryptPassword'),
+      unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
+    },
+    onClose,
+  });
   const { fields, setFields, message, isBusy } = form;
-
-  async function savePasswordEntry(written: VaultForm, isDropped: () => boolean): Promise<string> {
-    const { password } = written.fields;
-    const fault = vaultFormFault(t, written.fields);
-    if (fault) return fault;
-    const isNew = !entry || password !== written.opened.password;
-    const secret = isNew ? await encryptWidgetSecret('password-vault', password).catch(() => null) : null;
-    if (isNew && !secret) return t('widgets.content.passwordVault.unableEncryptPassword');
-    if (isDropped()) return '';
-    if (secret) secrets.remember(secret, password);
-    return store.change(vaultFormChange(t, written, newId, secret)).then(
-      () => '',
-      () => t('widgets.content.passwordVault.unableSaveEntries'),
-    );
-  }
 
   const limited = (name: keyof VaultFields, text: string) =>
     name === 'password' ? typedText(fields.password, text, LIMITS.password) : cutText(text, LIMITS[name]);

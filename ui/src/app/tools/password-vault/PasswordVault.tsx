@@ -1,12 +1,12 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '../../externalLinks.ts';
-import { DeleteIcon, ExportIcon, ImportIcon } from '../../kit/icons.ts';
+import { ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
+import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
-import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
@@ -19,23 +19,22 @@ import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntr
 import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
 import { editVaultForm, newVaultForm, type VaultForm } from './vaultForm.ts';
 
-/** Passwords, each sealed by itself. */
+/** Stores passwords, each of them encrypted separately. */
 export default function PasswordVault({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<VaultEntry, VaultForm>('password-vault', validVaultEntries, {
     undo: t('widgets.content.passwordVault.undo'),
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
-  const { kept, draft, form, showForm, message, setMessage, toast, showToast } = screen;
+  const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
   const { entries, store, secrets } = kept;
-  /** Covers the list, unless a form does. */
+  /** Shown instead of the list, unless a form is open. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
-  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
   const close = useCallback(() => setView(null), []);
   useCleared('password-vault', close);
 
-  /** Tells what went wrong in these words, unless the failure has words of its own. */
+  /** Shows the message of an error, or `failure` if it has none. */
   const attempt = async (work: () => Promise<unknown>, failure: string) => {
     setMessage('');
     await work().catch((error) => setMessage(shownError(error, failure)));
@@ -60,20 +59,20 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     setImporting(false);
   }
 
-  async function importReviewedPasswords(found: ImportedEntry[], isDropped: () => boolean): Promise<string> {
-    const sealing = found.map(async ({ password, ...entry }) => ({
+  async function importReviewedPasswords(found: ImportedEntry[], isCancelled: () => boolean): Promise<string> {
+    const encrypting = found.map(async ({ password, ...entry }) => ({
       ...entry,
       secret: await encryptWidgetSecret('password-vault', password),
     }));
-    const sealed = await Promise.all(sealing).catch(() => null);
-    if (isDropped()) return '';
-    if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
+    const encrypted = await Promise.all(encrypting).catch(() => null);
+    if (isCancelled()) return '';
+    if (!encrypted) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
-      await store.change(addEntries(sealed));
+      await store.change(addEntries(encrypted));
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
-    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', { count: found.length }) });
+    showToast({ message: t('widgets.content.passwordVault.importedCountNotice', counted(found.length)) });
     close();
     return '';
   }
@@ -104,47 +103,26 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       Icon: ExportIcon,
       disabled: entries.length === 0,
       run: () => {
-        showForm(null);
+        closeForm();
         setMessage('');
         setView('export');
       },
     },
-    {
-      id: 'delete',
-      label: t('widgets.content.passwordVault.deleteAllPasswords'),
-      Icon: DeleteIcon,
-      danger: true,
-      disabled: entries.length === 0,
-      run: () => setAsksToDeleteAll(true),
-    },
   ];
 
-  const covering = () => {
+  const topView = () => {
     if (form) {
-      return (
-        <PasswordForm
-          key="form"
-          start={form}
-          draft={draft}
-          store={store}
-          secrets={secrets}
-          onClose={() => showForm(null)}
-          onDelete={remove}
-        />
-      );
+      return <PasswordForm key="form" start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />;
     }
     if (view === 'export') return <ExportChoice key="export" onExport={exportPasswords} onClose={close} />;
     return view && <ImportReview key="import" review={view} onImport={importReviewedPasswords} onClose={close} />;
   };
 
   return (
-    <ViewStack top={covering()}>
+    <ViewStack top={topView()}>
       <VaultList
-        vault={kept}
-        message={message}
-        onMessage={setMessage}
+        screen={screen}
         actions={actions}
-        toast={toast}
         onToast={showToast}
         onBack={onBack}
         onAdd={() => showForm(newVaultForm)}
@@ -154,15 +132,6 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
           void attempt(() => openExternalLink('PASSWORD_VAULT_EXTENSION'), t('widgets.errors.openExtensionFailed'))
         }
       />
-      {asksToDeleteAll && (
-        <DeleteAllDialog
-          store={store}
-          title={t('widgets.content.passwordVault.deleteAllPasswords')}
-          question={t('widgets.content.passwordVault.confirmDeleteAll')}
-          deleteLabel={t('widgets.content.passwordVault.delete')}
-          onClose={() => setAsksToDeleteAll(false)}
-        />
-      )}
     </ViewStack>
   );
 }

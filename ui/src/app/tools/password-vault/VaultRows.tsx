@@ -1,9 +1,9 @@
-import { Fragment, memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
-import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
+import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
+import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
-import type { OpenedSecrets } from '../entries/openedSecrets.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
 import { VaultRow } from './VaultRow.tsx';
 import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
@@ -11,21 +11,20 @@ import './vault.css';
 
 export interface VaultRowsProps {
   found: VaultEntry[];
-  secrets: OpenedSecrets;
+  secrets: DecryptedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
   onEdit: (entry: VaultEntry) => Promise<unknown>;
   onDelete: (entry: VaultEntry) => void;
 }
 
-/** There may be thousands: a key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render thousands of rows again. */
 export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
-  const [askedId, setAskedId] = useState('');
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
-  // Whoever brings the window back may be somebody else.
+  // The next person who opens the window may be somebody else.
   const isVisible = useDocumentVisible();
   useEffect(() => {
     if (!isVisible) setShownIds([]);
@@ -34,7 +33,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const withPassword = async (entry: VaultEntry, failure: string, use: (password: string) => unknown) => {
     onMessage('');
     try {
-      await use(await secrets.open(entry.secret));
+      await use(await secrets.decrypt(entry.secret));
     } catch {
       onMessage(failure);
     }
@@ -50,39 +49,32 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const copy = (entry: VaultEntry) => {
     copied.current = entry;
     return withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
-      // It came late, and the user has copied another one since.
+      // The user has copied another password meanwhile.
       if (copied.current !== entry) return;
       await copyPasswordWithAutoClear(password);
       onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });
     });
   };
 
-  return found.map((entry) => {
-    const isAsked = entry.id === askedId;
-    return (
-      <Fragment key={entry.id}>
+  return (
+    <EntryRows
+      entries={found}
+      row={(entry, askToDelete, isHidden) => (
         <VaultRow
           entry={entry}
-          isHidden={isAsked}
+          isHidden={isHidden}
           shown={shownIds.includes(entry.id) ? secrets.peek(entry.secret) : undefined}
           onOpen={() => onEdit(entry)}
           onToggle={() => toggle(entry)}
           onCopy={() => copy(entry)}
-          onDelete={() => setAskedId(entry.id)}
+          onDelete={askToDelete}
         />
-        {isAsked && (
-          <DeleteQuestion
-            question={t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) })}
-            cancelLabel={t('common.cancel')}
-            deleteLabel={t('widgets.content.passwordVault.delete')}
-            onCancel={() => setAskedId('')}
-            onDelete={() => {
-              setAskedId('');
-              onDelete(entry);
-            }}
-          />
-        )}
-      </Fragment>
-    );
-  });
+      )}
+      question={(entry) => ({
+        question: t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) }),
+      })}
+      deleteLabel={t('widgets.content.passwordVault.delete')}
+      onDelete={onDelete}
+    />
+  );
 });

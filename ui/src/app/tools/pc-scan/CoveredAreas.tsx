@@ -3,7 +3,7 @@ import type { PcScanMode } from '../../../../../contract/endpoints/pcScan.ts';
 import { TkPanel, TkRow } from '../../kit/tool/Rows.tsx';
 import { useScanText } from './scanTexts.ts';
 
-/** What each type of check looks through. */
+/** The areas that each type of check covers. */
 const PC_SCAN_AREAS = {
   quick: [
     { id: 'user-folders', title: 'areaUserFolders', sub: 'areaUserFoldersSub' },
@@ -17,7 +17,7 @@ const PC_SCAN_AREAS = {
 
 interface CoveredAreasProps {
   mode: PcScanMode;
-  /** Stands before each area. */
+  /** Shown before each area. */
   mark: ReactNode;
   action?: ReactNode;
 }

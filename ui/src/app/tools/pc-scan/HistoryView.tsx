@@ -14,11 +14,11 @@ import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { Run } from './scanController.ts';
 import { checkTitle, scanRunWhenText, useScanText } from './scanTexts.ts';
 
-/** All runs that were not deleted. */
+/** All previous checks, with a way to delete them. */
 export function HistoryView({ scan, onBack }: ScanViewProps) {
   const t = useScanText();
   const { runs } = useStore(scan.state);
-  /** The id of the run that the user is asked about, or all of them. */
+  /** The run that the user is about to delete, or all of them. */
   const [deleting, setDeleting] = useState<{ id: string } | 'all' | null>(null);
   const close = () => setDeleting(null);
   const hasRuns = runs !== null && runs.entries.length > 0;
@@ -113,7 +113,7 @@ interface DeleteDialogProps {
   onConfirm: () => Promise<void>;
 }
 
-function DeleteDialog({ all, ...ways }: DeleteDialogProps) {
+function DeleteDialog({ all, ...handlers }: DeleteDialogProps) {
   const { t } = useTranslation();
   const scanText = useScanText();
   const deleteLabel = t('widgets.content.protectionRules.delete');
@@ -127,7 +127,7 @@ function DeleteDialog({ all, ...ways }: DeleteDialogProps) {
       confirmLabel={deleteLabel}
       busyLabel={deleteLabel}
       failure={scanText(all ? 'unableDeleteAll' : 'unableDeleteRun')}
-      {...ways}
+      {...handlers}
     />
   );
 }

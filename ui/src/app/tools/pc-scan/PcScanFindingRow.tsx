@@ -21,7 +21,7 @@ interface PcScanFindingRowProps {
   finding: Finding;
   selected: boolean;
   onToggle: () => void;
-  /** What is being done to findings. */
+  /** The action that is being applied to findings. */
   acting: PcScanFindingAction | null;
   asksForTrust: boolean;
   onAskForTrust: (asks: boolean) => void;
@@ -48,7 +48,7 @@ export function PcScanFindingRow(props: PcScanFindingRowProps) {
       sub={<Facts of={[reason, t(isProgram ? 'runningProgramOnly' : 'waitingDecision')]} />}
     >
       {!isProgram && (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps presses on its buttons from the row
+        // biome-ignore lint/a11y/useKeyWithClickEvents: it only stops clicks on its buttons from reaching the row
         // biome-ignore lint/a11y/noStaticElementInteractions: the same
         <div className="pc-scan__trust" onClick={(event: MouseEvent) => event.stopPropagation()}>
           {asksForTrust ? (
@@ -74,12 +74,12 @@ export function PcScanFindingRow(props: PcScanFindingRowProps) {
   );
 }
 
-/** With the buttons below it, which may lie behind the edge of the screen. */
+/** Also scrolls to the buttons below the question. */
 const showWhole = (question: HTMLElement | null): void => comeIntoView(question?.parentElement ?? null);
 
 const ACTION_WORDS = { quarantine: 'quarantined', ignore: 'ignored', trust: 'trusted' } as const;
 
-/** A finding that was dealt with, for as long as its run is open. */
+/** A finding that the user has handled since the run was opened. */
 export function HandledFindingRow({ finding, action }: { finding: Finding; action: PcScanFindingAction }) {
   const t = useScanText();
   const { path = '', reason, verdict } = finding;

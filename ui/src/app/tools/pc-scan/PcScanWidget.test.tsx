@@ -9,9 +9,9 @@ const run = { id: 'r', mode: 'full', filesScanned: 1200, findingsCount: 3, worst
 const file = (id: string, more = {}) => ({ id, path: `/tmp/${id}`, verdict: 'MALICIOUS', source: 'file', ...more });
 
 let fake: FakeBridge;
-/** What the run still holds; an action takes it out. */
+/** The open findings of the run. Actions remove them. */
 let findings: { id: string }[];
-/** What comes in place of the answers to the next readings of the status. */
+/** Replace the next answers to requests for the status. */
 let statuses: unknown[];
 
 const pageOf = (all: unknown[], { query }: EndpointRequest) => {
@@ -53,7 +53,7 @@ async function open() {
 }
 const sent = (path: string) => fake.calls.filter((call) => call.path === path).map(({ json }) => json);
 
-test('a scan is followed to its end, through a reading that fails, and shows what it found', async () => {
+test('a scan is followed until its result is shown, even if its status cannot be read for a moment', async () => {
   await open();
   fake.backend('/widgets/pc-scan/start', { runId: 'r' });
   const running = { state: 'running', mode: 'full', filesScanned: 250, filesTotal: 1000 };
@@ -71,7 +71,7 @@ test('a scan is followed to its end, through a reading that fails, and shows wha
   screen.getByText('No Threats Found');
 });
 
-test('nobody says that there are no threats before the findings were read', async () => {
+test('a run is not called free of threats before its findings have been read', async () => {
   fake.backend('/widgets/pc-scan/results', failed(500, 'The disk is full.'));
   await open();
   await press(/3 Threats Found/);
@@ -79,7 +79,20 @@ test('nobody says that there are no threats before the findings were read', asyn
   expect(screen.queryByText(/No Threats|Threats Handled/)).toBeNull();
 });
 
-test('a check that was broken off without a finding says nothing of the computer', async () => {
+test('an error is cleared when the user goes to another view', async () => {
+  fake.backend('/widgets/pc-scan/results', failed(500, 'The disk is full.'));
+  await open();
+  await press(/3 Threats Found/);
+  screen.getByRole('alert');
+  await press('All checks');
+  expect(screen.queryByRole('alert')).toBeNull();
+  await press(/^Full Check/);
+  screen.getByRole('alert');
+  await press('Done');
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+test('a cancelled check without findings does not count as the latest one', async () => {
   const brokenOff = { ...run, id: 'c', state: 'cancelled', findingsCount: 0 };
   fake.backend('/widgets/pc-scan/runs', (request: EndpointRequest) => pageOf([brokenOff, run], request));
   await open();
@@ -91,7 +104,7 @@ test('a check that was broken off without a finding says nothing of the computer
   await press('History');
 });
 
-test('what can be dealt with is, and the rest says why not', async () => {
+test('an action is applied to all findings that allow it, and the failures of others are shown', async () => {
   findings = [file('a'), file('locked'), file('b'), file('python', { source: 'proc' })];
   await open();
   await press(/3 Threats Found/);
@@ -101,7 +114,7 @@ test('what can be dealt with is, and the rest says why not', async () => {
   expect(screen.getByRole('alert').textContent).toBe('Could not move that file to quarantine (is it in use?).');
   expect(screen.getAllByText('Quarantined')).toHaveLength(2);
 
-  // Only a program is selected: it can be ignored, not moved.
+  // Only the running program is still selected, which can be ignored but not moved.
   fireEvent.click(screen.getByRole('checkbox', { name: 'locked' }));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Quarantine Selected' }).disabled).toBe(true);
   await press('Ignore Once');
@@ -113,7 +126,7 @@ test('what can be dealt with is, and the rest says why not', async () => {
   ]);
 });
 
-test('when nothing is left on a page of findings, the page before it shows', async () => {
+test('when the last page of findings becomes empty, the previous one is shown', async () => {
   findings = Array.from({ length: 21 }, (_, index) => file(`f${index}`));
   await open();
   await press(/3 Threats Found/);

@@ -13,7 +13,7 @@ import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { Finding, OpenedRun, PcScanController, PcScanState } from './scanController.ts';
 import { checkTitle, type RunFacts, type ScanText, scanRunSummary, useScanText } from './scanTexts.ts';
 
-/** What a run found, and what becomes of it. */
+/** The findings of a run, and the actions for them. */
 export function ResultsView({ scan, onBack }: ScanViewProps) {
   const t = useScanText();
   const state = useStore(scan.state);
@@ -82,7 +82,7 @@ function Verdict({ state, opened: { findings, handled } }: { state: PcScanState;
   const t = useScanText();
   const run = runOf(state);
   const summary = run && scanRunSummary(run, t);
-  // Before the findings were read, nobody knows that there are none.
+  // Until the findings have been read, it is unknown whether there are any.
   if (!findings) return <TkStatus Icon={PcScanIcon} title={checkTitle(t, run?.mode)} sub={summary} />;
   const { total: count } = findings;
   if (count > 0) {
@@ -94,7 +94,7 @@ function Verdict({ state, opened: { findings, handled } }: { state: PcScanState;
   return <TkStatus tone="ok" highlighted Icon={SecurityIcon} title={title} sub={summary} />;
 }
 
-/** What is known of the opened run; of one that has just ended, only its last status. */
+/** The facts about the opened run. If it has only just ended, they come from the last status. */
 function runOf({ opened, runs, status }: PcScanState): RunFacts | undefined {
   if (!opened) return undefined;
   return runs?.entries.find(({ id }) => id === opened.id) ?? (status?.runId === opened.id ? status : undefined);

@@ -12,7 +12,7 @@ import type { PcScanStatus } from './pcScanRequests.ts';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import { checkTitle, scanEtaText, useScanText } from './scanTexts.ts';
 
-/** The scan that runs. */
+/** The progress of the running scan. */
 export function RunningView({ scan, onBack }: ScanViewProps) {
   const t = useScanText();
   const cancelLabel = useTranslation().t('common.cancel');
@@ -76,7 +76,7 @@ export function RunningView({ scan, onBack }: ScanViewProps) {
   );
 }
 
-/** None while it is not known how much there is to check. */
+/** Null until the number of files is known. */
 function scanPercent({ filesScanned, filesTotal }: PcScanStatus): number | null {
   return filesTotal > 0 ? Math.min(100, Math.round((filesScanned / filesTotal) * 100)) : null;
 }

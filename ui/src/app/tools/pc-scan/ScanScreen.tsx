@@ -9,7 +9,7 @@ export interface ScanViewProps {
   onBack?: () => void;
 }
 
-/** The frame of every view of the tool, with what went wrong. */
+/** The frame of all views of the tool, which also shows errors. */
 export function ScanScreen({
   scan,
   onBack,

@@ -10,7 +10,7 @@ import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { PcScanController, Run } from './scanController.ts';
 import { checkTitle, scanRunWhenText, scheduleInterval, scheduleNote, useScanText } from './scanTexts.ts';
 
-/** How this computer is doing, and what the next check will be. */
+/** The result of the latest check, and the settings of the next ones. */
 export function SetUpView({ scan, onBack }: ScanViewProps) {
   const t = useScanText();
   const { mode, isStarting } = useStore(scan.state);

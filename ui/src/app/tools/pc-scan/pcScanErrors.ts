@@ -1,8 +1,7 @@
-import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
-import { plainText } from '../../plainText.ts';
+import { protectionErrorText } from '../protectionService.ts';
 
-/** What a failure of the scan service means. */
+/** The texts for the error codes of the scan service. */
 const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
   ['service_unavailable', 'widgets.content.pcScan.errors.notRunning'],
   ['already_running', 'widgets.content.pcScan.errors.alreadyRunning'],
@@ -22,9 +21,4 @@ const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
   ['bad_request', 'widgets.content.pcScan.errors.badRequest'],
 ]);
 
-/** A text that is no known code is taken for a sentence. */
-export function pcScanErrorText(code: unknown): string {
-  const text = plainText(code);
-  const known = PC_SCAN_ERROR_TEXTS.get(text);
-  return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
-}
+export const pcScanErrorText = (code: unknown): string => protectionErrorText(PC_SCAN_ERROR_TEXTS, code);

@@ -1,4 +1,4 @@
-/** The scan service as the pages use it. Each call throws words fit to show. */
+/** Requests to the scan service. Their errors can be shown to the user. */
 import type {
   PcScanFinding,
   PcScanFindingAction,
@@ -8,29 +8,29 @@ import type {
 } from '../../../../../contract/endpoints/pcScan.ts';
 import { type Clock, systemClock } from '../../clock.ts';
 import { fetchEndpointRecord } from '../../requests.ts';
-import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, sayingWhy } from '../protectionService.ts';
+import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, withErrorText } from '../protectionService.ts';
 import { pcScanErrorText } from './pcScanErrors.ts';
 
-/** Tells the rest of this window's page that a scan began or ended, or that findings were dealt with. */
+/** Dispatched when this page has changed something, for example started a scan or handled a finding. */
 export const PC_SCAN_CHANGED = 'orvex:pc-scan-changed';
 
 export interface PcScanStatus {
-  /** "running" while a scan runs. */
+  /** "running" during a scan. */
   state: string;
   mode: string;
-  /** "counting" until it is known how much there is to check. */
+  /** "counting" until the number of files is known. */
   phase: string;
-  /** Of the scan that runs, or else of the last one; so are the other fields. */
+  /** The running scan, or else the last one. The fields below refer to the same scan. */
   runId: string;
   filesScanned: number;
-  /** 0 until it is known. */
+  /** 0 until the number is known. */
   filesTotal: number;
   findingsCount: number;
   currentPath: string;
   /** Dates, or empty. */
   startedAt: string;
   finishedAt: string;
-  /** 0 while nobody can tell. */
+  /** 0 if it cannot be estimated. */
   etaSeconds: number;
 }
 
@@ -94,7 +94,7 @@ export const awaitPcScanJob = (reply: JobReply, clock?: Clock) => awaitJob('GET 
 export const fetchPcScanSchedule = () =>
   calling(async () => readSchedule(await fetchEndpointRecord('GET /widgets/pc-scan/schedule')));
 
-/** Gives the schedule as the backend now holds it. */
+/** Returns the schedule that the backend has saved. */
 export const savePcScanSchedule = (schedule: PcScanSchedule) =>
   calling(async () =>
     readSchedule(requireSuccess(await fetchEndpointRecord('POST /widgets/pc-scan/schedule', { json: schedule }))),
@@ -108,7 +108,7 @@ const readSchedule = (answer: Partial<Record<keyof PcScanSchedule, unknown>>): P
 
 export const notifyPcScanChanged = (): void => void globalThis.window?.dispatchEvent(new Event(PC_SCAN_CHANGED));
 
-const calling = <Result>(work: () => Promise<Result>) => sayingWhy(pcScanErrorText, work);
+const calling = <Result>(work: () => Promise<Result>) => withErrorText(pcScanErrorText, work);
 
 async function changing<Result>(work: () => Promise<Result>): Promise<Result> {
   const result = await calling(work);

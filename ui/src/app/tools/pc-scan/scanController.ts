@@ -33,39 +33,39 @@ export type Finding = SentEntry<PcScanFinding>;
 /** A run whose findings are shown. */
 export interface OpenedRun {
   id: string;
-  /** None until they have been read. */
+  /** Null until they have been read. */
   findings: ListPage<Finding> | null;
-  /** The ids of findings on the page. */
+  /** The ids of the selected findings, which are all on the current page. */
   selection: ReadonlySet<string>;
-  /** What was dealt with since the run was opened, by the finding's id. */
+  /** The findings that were handled since the run was opened, by their ids. */
   handled: ReadonlyMap<string, { finding: Finding; action: PcScanFindingAction }>;
 }
 
 export interface PcScanState {
-  /** None until it has been read; so are the schedule and the runs. */
+  /** Null until it has been read, like the schedule and the runs. */
   status: PcScanStatus | null;
   schedule: PcScanSchedule | null;
   runs: ListPage<Run> | null;
-  /** The newest run that tells how the computer is doing; null when there is none. */
+  /** The newest run with a meaningful result. Null if there is none. */
   latest?: Run | null;
-  /** The type of the next check, once the user or the schedule has said it. */
+  /** The type of the next check. Null until the user or the schedule determines it. */
   mode: PcScanMode | null;
   showsHistory: boolean;
   opened: OpenedRun | null;
-  /** Asked for, and not yet seen to have happened. */
+  /** Requested, but not yet confirmed by the status. */
   isStarting: boolean;
   isCancelling: boolean;
   isSavingSchedule: boolean;
-  /** What is being done to findings. */
+  /** The action that is being applied to findings. */
   acting: PcScanFindingAction | null;
-  /** What was done to them, for a moment. */
+  /** The last action, while the message about it is shown. */
   acted: { action: PcScanFindingAction; count: number } | null;
 }
 
-/** A check that was broken off may have looked at nothing; only what it found counts. */
-const isTelling = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
+/** A cancelled check may not have covered anything, so it only counts if it has found something. */
+const hasResult = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
 
-/** All that the tool's screen knows and does, for as long as it is open. */
+/** The state and the actions of the tool's screen. */
 export class PcScanController {
   readonly state: Readable<PcScanState>;
   readonly failures = new FailureNotice();
@@ -85,9 +85,9 @@ export class PcScanController {
   });
   #clock: Clock;
   #isWatched = false;
-  /** Raised when an answer that is still on its way counts no more. */
+  /** Increased when answers that are still expected become obsolete. */
   #rounds = { status: 0, runs: 0, findings: 0 };
-  /** The run that this screen began: its findings are shown when it has ended. Empty when its id is not known. */
+  /** The run that was started here. Its findings are shown when it has ended. Empty if its id is unknown. */
   #awaited: string | null = null;
   #forgetActed = () => {};
 
@@ -96,7 +96,7 @@ export class PcScanController {
     this.state = this.#state;
   }
 
-  /** Reads how things stand, and follows a scan that runs, until the function that it returns is called. */
+  /** Reads everything, and follows a running scan until the returned function is called. */
   watch = (): (() => void) => {
     this.#isWatched = true;
     void this.#follow(false);
@@ -115,12 +115,12 @@ export class PcScanController {
     if (this.#now.isStarting) return;
     this.#change({ isStarting: true });
     this.failures.clear();
-    // An answer from before would say that nothing runs.
+    // The answer to an earlier request would say that no scan is running.
     this.#rounds.status += 1;
     const started = await this.failures.attempt('start', () => startPcScan(mode));
     if (started) this.#awaited = String(started.runId || '');
     this.#change(started ? { opened: null } : { isStarting: false });
-    // Without success too: one that was begun elsewhere may be what is in the way.
+    // Also after a failure, because the reason may be a scan that was started elsewhere.
     await this.#follow(true);
   };
 
@@ -132,7 +132,7 @@ export class PcScanController {
     if (!cancelled) this.#change({ isCancelling: false });
   };
 
-  async #follow(hasNews: boolean): Promise<void> {
+  async #follow(alwaysReload: boolean): Promise<void> {
     if (!this.#isWatched) return;
     const round = ++this.#rounds.status;
     let hasFailed = false;
@@ -143,12 +143,12 @@ export class PcScanController {
       if (status) this.#change({ status, isStarting: false });
       if (status && status.state !== 'running') {
         this.#change({ isCancelling: false });
-        if (!isFirst || hasNews) {
+        if (!isFirst || alwaysReload) {
           void this.showRuns(0);
           void this.#readSchedule();
         }
         const { runId } = status;
-        // It may be gone, together with a backend that ended.
+        // The id is missing if the backend was restarted.
         if (runId && (this.#awaited === runId || this.#awaited === '')) this.openRun(runId);
         this.#awaited = null;
         return;
@@ -160,22 +160,32 @@ export class PcScanController {
 
   // ---- Past runs ----
 
-  /** Reads a page of them, or once more the one that is shown. */
+  /** Reads a page of the runs, which is the current one by default. */
   showRuns = async (page = this.#now.runs?.page ?? 0): Promise<void> => {
     const round = ++this.#rounds.runs;
     const runs = await this.failures.attempt('runs', () => readListPage(fetchPcScanRuns, page));
     if (!runs || round !== this.#rounds.runs) return;
-    this.#change({ runs, ...(runs.page === 0 && { latest: runs.entries.find(isTelling) ?? null }) });
+    this.#change({ runs, ...(runs.page === 0 && { latest: runs.entries.find(hasResult) ?? null }) });
   };
 
-  showHistory = (): void => this.#change({ showsHistory: true, opened: null });
+  showHistory = (): void => {
+    this.#leaveView({ showsHistory: true, opened: null });
+    void this.showRuns();
+  };
 
   showSetUp = (): void => {
-    this.#change({ showsHistory: false, opened: null });
+    this.#leaveView({ showsHistory: false, opened: null });
     void this.showRuns(0);
+    void this.#readSchedule();
   };
 
-  /** Throws when the run is still there. */
+  /** Clears the errors of the previous view. The next one reports again what still cannot be read. */
+  #leaveView(next: Partial<PcScanState>): void {
+    this.failures.clear();
+    this.#change(next);
+  }
+
+  /** Throws if the run could not be deleted. */
   deleteRun = async (id: string): Promise<void> => {
     await deletePcScanRun(id);
     await this.showRuns();
@@ -189,11 +199,11 @@ export class PcScanController {
   // ---- Findings ----
 
   openRun = (id: string): void => {
-    this.#change({ opened: { id, findings: null, selection: new Set(), handled: new Map() } });
+    this.#leaveView({ opened: { id, findings: null, selection: new Set(), handled: new Map() } });
     void this.showFindings(0);
   };
 
-  /** At first every finding is selected; later only those that were and are still there. */
+  /** When a run is opened, all findings on the page are selected. After that, only the selected ones stay selected. */
   showFindings = async (page = this.#now.opened?.findings?.page ?? 0): Promise<void> => {
     const { opened } = this.#now;
     if (!opened) return;
@@ -217,7 +227,7 @@ export class PcScanController {
     this.#changeOpened(opened.id, () => ({ selection }));
   };
 
-  /** One after the other: each may ask for the administrator's approval. */
+  /** Handles one finding at a time, because each may need an administrator's approval. */
   applyScanFindingAction = async (findings: Finding[], action: PcScanFindingAction): Promise<void> => {
     const { opened, acting } = this.#now;
     if (!opened || acting || findings.length === 0) return;
@@ -273,7 +283,7 @@ export class PcScanController {
     this.#state.setState({ ...this.#now, ...changes });
   }
 
-  /** Changes the run with this id, unless another one was opened meanwhile. */
+  /** Changes the run with this id, unless another one has been opened in the meantime. */
   #changeOpened(id: string, change: (run: OpenedRun) => Partial<OpenedRun>): void {
     const { opened } = this.#now;
     if (opened?.id === id) this.#change({ opened: { ...opened, ...change(opened) } });

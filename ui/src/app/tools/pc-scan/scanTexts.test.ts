@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type ScanText, scanEtaText, scanRunWhenText, scheduleNote } from './scanTexts.ts';
 
-/** Says which text was asked for, and with what. */
+/** Returns the key and the values of the text. */
 const t = ((key: string, values = {}) => [key, ...Object.values(values)].join(' ')) as unknown as ScanText;
 
 test.each([
@@ -15,7 +15,7 @@ test.each([
   expect(scanEtaText(seconds, t)).toBe(text);
 });
 
-test('a run of yesterday is one also after the night in which the clocks change', () => {
+test('yesterday is recognised even if the clocks were changed that night', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const now = new Date(2026, 2, 30, 8);
   expect(scanRunWhenText(new Date(2026, 2, 30, 0, 1).toISOString(), t, now)).toMatch(/^todayAt .*01/);

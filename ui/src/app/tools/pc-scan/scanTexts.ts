@@ -1,16 +1,15 @@
-/** What PC Scan says about runs and times. */
+/** Texts about runs and times. */
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
 
 export const useScanText = (): ScanText => useTranslation('translation', { keyPrefix: TEXTS }).t;
 
-/** A run, from the list or as the status tells of it. */
+/** A run from the list, or the last status. */
 export interface RunFacts {
   mode?: string;
   state?: string;
@@ -22,23 +21,23 @@ export interface RunFacts {
 export const checkTitle = (t: ScanText, mode?: string): string =>
   t(mode === 'full' ? 'fullCheckTitle' : 'quickCheckTitle');
 
-/** Empty for what is no date. */
+/** Empty for an invalid date. */
 export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): string {
   const date = readDate(when);
   if (!date) return '';
   const time = formatTimeOfDay(date);
   if (isDaysBefore(0, date, now)) return t('todayAt', { time });
   if (isDaysBefore(1, date, now)) return t('yesterdayAt', { time });
-  return joinWithComma([date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' }), time]);
+  return date.toLocaleString(undefined, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
 }
 
-/** Empty for a run that does not say when it began and ended. */
+/** Empty if the start or the end is unknown. */
 export function scanRunDuration({ startedAt, finishedAt }: RunFacts): string {
   const [start, finish] = [readDate(startedAt), readDate(finishedAt)];
   return start && finish ? formatClockDuration((finish.getTime() - start.getTime()) / 1000) : '';
 }
 
-/** Empty while nobody can tell. */
+/** Empty if the time is unknown. */
 export function scanEtaText(seconds: number, t: ScanText): string {
   if (!(seconds > 0)) return '';
   if (seconds < 60) return t('etaLessThanMinute');
@@ -46,7 +45,7 @@ export function scanEtaText(seconds: number, t: ScanText): string {
   return minutes < 60 ? t('etaMinutes', { count: minutes }) : t('etaHours', { count: Math.round(minutes / 60) });
 }
 
-/** The longest choice that is no longer than the period. */
+/** The longest option that is not longer than the interval. */
 export const scheduleInterval = (hours: number): '24' | '168' | '720' =>
   hours >= 720 ? '720' : hours >= 168 ? '168' : '24';
 
@@ -57,7 +56,7 @@ export function scheduleNote({ enabled, mode, intervalHours }: PcScanSchedule, t
   return t('automaticOnNote', { mode: checkTitle(t, mode), interval: t(EVERY[scheduleInterval(intervalHours)]) });
 }
 
-/** What a run did, and how it ended. */
+/** Describes what a run has checked, and whether it was cancelled. */
 export function scanRunSummary(run: RunFacts, t: ScanText): string {
   const count = run.filesScanned ?? 0;
   const checked = t('itemsCheckedIn', { count, formatted: count.toLocaleString(), time: scanRunDuration(run) || '—' });

@@ -18,7 +18,7 @@ import {
   useProtectionText,
 } from './protectionTexts.ts';
 
-/** What was stopped on this computer, newest first. */
+/** The threats that were stopped on this computer, the newest first. */
 export function ActivityTab({ protection }: { protection: ProtectionController }) {
   const t = useProtectionText();
   const { language } = useTranslation().i18n;
@@ -44,7 +44,7 @@ export function ActivityTab({ protection }: { protection: ProtectionController }
       {events?.entries.length ? (
         <div className="pr-events" aria-busy={isLoadingEvents}>
           {events.entries.map((event, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: events have no name of their own
+            // biome-ignore lint/suspicious/noArrayIndexKey: events have no id
             <EventRow key={index} event={event} />
           ))}
           <ListPager

@@ -12,12 +12,12 @@ import { formatEventTime, useProtectionText } from './protectionTexts.ts';
 
 interface KeptFilesProps {
   protection: ProtectionController;
-  /** The file that the user is asked about. */
+  /** The file for which the user has to confirm an action, by id or hash. */
   asked: string;
   onAsk: Dispatch<SetStateAction<string>>;
 }
 
-/** What was moved out of harm's way. */
+/** The files in quarantine. */
 export function QuarantineTab({ protection, asked, onAsk }: KeptFilesProps) {
   const t = useProtectionText();
   const { quarantine, pending } = useStore(protection.state);
@@ -60,7 +60,7 @@ export function QuarantineTab({ protection, asked, onAsk }: KeptFilesProps) {
   );
 }
 
-/** What is never checked again, by the user's word. */
+/** The files that the user trusts, which are no longer checked. */
 export function TrustedTab({ protection, asked, onAsk }: KeptFilesProps) {
   const t = useProtectionText();
   const { trusted, pending } = useStore(protection.state);
@@ -93,11 +93,11 @@ export function TrustedTab({ protection, asked, onAsk }: KeptFilesProps) {
   );
 }
 
-/** Another file may be asked about by then. */
+/** The question may be about another file by then. */
 const without = (id: string) => (asked: string) => (asked === id ? '' : asked);
 
 interface FileListProps<File> {
-  /** None until they have been read. */
+  /** Null until they have been read. */
   files: File[] | null;
   Icon: IconComponent;
   empty: string;

@@ -16,7 +16,7 @@ interface ProtectionRuleRowProps {
   protection: ProtectionController;
   rule: SentEntry<ProtectionRule>;
   kind: RuleKind;
-  /** Real-time protection is off as a whole. */
+  /** Real-time protection is turned off completely. */
   masterOff: boolean;
   kernelActive: boolean;
 }

@@ -6,7 +6,7 @@ import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { joinWithComma } from '../../typography.ts';
+import { joinSentences, joinWithComma } from '../../typography.ts';
 import { counted } from '../counted.ts';
 import type { SentEntry } from '../protectionService.ts';
 import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
@@ -26,7 +26,7 @@ interface ProtectionRulesTabProps {
   rules: ProtectionRulesState;
 }
 
-/** The switch of the whole protection, and one for everything that it looks for. */
+/** The main switch of real-time protection, and the switches of its rules. */
 export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProps) {
   const t = useProtectionText();
   const { policy } = useStore(protection.state);
@@ -62,9 +62,7 @@ export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProp
       ))}
       <p className="tk-footer-note">
         <LockIcon />
-        {[t('footerLocked'), rules.customCount > 0 && t('customRules', { count: rules.customCount })]
-          .filter(Boolean)
-          .join(' ')}
+        {joinSentences(t('footerLocked'), rules.customCount > 0 && t('customRules', counted(rules.customCount)))}
       </p>
     </>
   );
@@ -76,7 +74,7 @@ interface RuleSection {
   rules: Rule[];
 }
 
-/** The categories by group, those without a known one, and how files are looked at. */
+/** The categories by group, then those without a known group, then the features. */
 function rulesInSections({ categories, features, groups }: ProtectionRulesState, t: ProtectionText): RuleSection[] {
   const order = groups.length > 0 ? groups : [...new Set(categories.map(({ group }) => group ?? ''))].filter(Boolean);
   const sections: RuleSection[] = [

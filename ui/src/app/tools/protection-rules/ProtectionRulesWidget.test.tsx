@@ -43,7 +43,7 @@ async function press(role: string, name: string | RegExp) {
 const toggle = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
 const states = () => screen.getAllByRole<HTMLButtonElement>('switch').map(({ disabled }) => disabled);
 
-test('rules of the organisation stay on, and those of an unknown group have their place', async () => {
+test('rules that the organisation enforces cannot be turned off, and unknown groups are shown as "Other"', async () => {
   const settings = [shells, miners].map(({ id }) => ({ id, state: 'enforced' }));
   fake.backend(`${PATH}/policy`, { managed: true, version: 3, issuedAt: 'lately', settings });
   await open();
@@ -68,7 +68,7 @@ test('while real-time protection is off, only its own switch can be used', async
   expect(toggle('Real-time protection').disabled).toBe(true);
 });
 
-test('a change waits for its answer by itself, and shows what the backend then says', async () => {
+test('only the changed rule waits for the answer, and then all rules are read again', async () => {
   let answer = (_: unknown) => {};
   await open();
   fake.backend(`${PATH}/categories`, ({ method }: EndpointRequest) =>
@@ -83,7 +83,7 @@ test('a change waits for its answer by itself, and shows what the backend then s
   expect(states()).toEqual([false, false]);
 });
 
-test('all is quiet only when the backend says so', async () => {
+test('a list is only called empty if the backend says so', async () => {
   await open();
   await press('tab', 'Quarantine');
   expect(screen.getByRole('tablist').closest('.tk-tool')?.lastElementChild?.textContent).toMatch(/put it back\.$/);
@@ -104,7 +104,7 @@ test('all is quiet only when the backend says so', async () => {
   screen.getByRole('radio', { name: 'High 0' });
 });
 
-test('long lists come in pages', async () => {
+test('long lists are divided into pages', async () => {
   const all = Array.from({ length: 45 }, (_, index) => ({ id: `q${index}`, sha256: `t${index}`, path: `/f${index}` }));
   fake.backend(`${PATH}/history`, ({ query }: EndpointRequest) => {
     const offset = Number(query?.offset);

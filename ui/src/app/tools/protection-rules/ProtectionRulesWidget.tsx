@@ -18,14 +18,14 @@ import './protectionRules.css';
 
 type Tab = 'rules' | 'activity' | 'quarantine' | 'trusted';
 
-/** What real-time protection watches for on this computer, and what it did. */
+/** The rules of real-time protection, and what it has stopped. */
 export default function ProtectionRulesWidget({ onBack }: ToolScreenProps) {
   const t = useProtectionText();
   const [protection] = useState(() => new ProtectionController(systemClock));
   const { rules, isLoading, quarantine, trusted } = useStore(protection.state);
   const failure = useStore(protection.failures.text);
   const [tab, setTab] = useState<Tab>('rules');
-  /** The file that the user is asked about, by id or digest. */
+  /** The file for which the user has to confirm an action, by id or hash. */
   const [asked, setAsked] = useState('');
   useWhileSeen(protection.watch);
 

@@ -27,24 +27,24 @@ import type { SeverityFilter } from './protectionTexts.ts';
 
 export type RuleKind = 'category' | 'feature';
 
-/** What has not been read is null. */
+/** Fields are null until they have been read. */
 interface ProtectionState {
-  /** The first reading, or another try after it failed. */
+  /** Whether the rules are read for the first time, or again after a failure. */
   isLoading: boolean;
   rules: ProtectionRulesState | null;
   policy: ProtectionPolicy;
   stats: ProtectionStats | null;
   quarantine: SentEntry<QuarantineItem>[] | null;
   trusted: SentEntry<TrustedFile>[] | null;
-  /** The rules, items and files whose change is on its way, by id or digest. */
+  /** The rules and files that are being changed, by id or hash. */
   pending: ReadonlySet<string>;
   severity: SeverityFilter;
   isLoadingEvents: boolean;
-  /** May still be those of the filter from before. */
+  /** They may still belong to the previous filter. */
   events: (ListPage<SentEntry<ProtectionEvent>> & { severity: SeverityFilter }) | null;
 }
 
-/** All that the tool's screen knows and does, for as long as it is open. */
+/** The state and the actions of the tool's screen. */
 export class ProtectionController {
   readonly state: Readable<ProtectionState>;
   readonly failures = new FailureNotice();
@@ -64,7 +64,7 @@ export class ProtectionController {
   #clock: Clock;
   #round = 0;
   #eventsRound = 0;
-  /** The round of the newest answer to each reading. */
+  /** For each request, the round of its newest answer. */
   #answered = new Map<string, number>();
 
   constructor(clock: Clock) {
@@ -78,7 +78,7 @@ export class ProtectionController {
     const round = ++this.#round;
     const read = async (what: string, work: () => Promise<Partial<ProtectionState>>) => {
       const changes = await this.failures.attempt(what, work);
-      // Two changes at a time read everything twice, and answers may overtake each other.
+      // Two changes at the same time read everything twice, and the older answers may arrive last.
       if (!changes || round < (this.#answered.get(what) ?? 0)) return;
       this.#answered.set(what, round);
       this.#change(changes);
@@ -110,7 +110,7 @@ export class ProtectionController {
   removeTrusted = (sha256: string): Promise<void> =>
     this.#carryOut(sha256, () => removeTrustedFile(sha256, this.#clock));
 
-  /** Whatever comes of it, the screen then shows what the backend says. */
+  /** Reads everything again afterwards, even if the change has failed. */
   async #carryOut(id: string, work: () => Promise<unknown>): Promise<void> {
     if (this.#now.pending.has(id)) return;
     this.#change({ pending: new Set(this.#now.pending).add(id) });
@@ -124,7 +124,7 @@ export class ProtectionController {
 
   watchEvents = (): undefined => void this.showEvents(this.#now.severity, this.#now.events?.page ?? 0);
 
-  /** Reads a page of what was stopped; the one that is shown stays until then. */
+  /** Reads a page of the events. The current page stays until the answer arrives. */
   showEvents = async (severity: SeverityFilter, page: number): Promise<void> => {
     const round = ++this.#eventsRound;
     this.#change({ severity, isLoadingEvents: true });

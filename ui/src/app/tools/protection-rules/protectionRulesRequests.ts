@@ -1,4 +1,4 @@
-/** The protection rules as the pages use them. Each call but that for the policy throws words fit to show. */
+/** Requests to the protection service. Except for the policy, their errors can be shown to the user. */
 import { t } from 'i18next';
 import type {
   ProtectionEvent,
@@ -16,11 +16,11 @@ import {
   readEntries,
   readPage,
   type SentEntry,
-  sayingWhy,
+  withErrorText,
 } from '../protectionService.ts';
 import { rulesErrorText } from './protectionRulesErrors.ts';
 
-/** The feature that is the switch of the whole protection. */
+/** The feature that turns the whole protection on and off. */
 export const REALTIME_PROTECTION_FEATURE = 'realtime-protection';
 
 export interface ProtectionRulesState {
@@ -28,28 +28,28 @@ export interface ProtectionRulesState {
   features: SentEntry<ProtectionRule>[];
   /** In the order in which they are shown. */
   groups: string[];
-  /** The driver runs that can stop programs. */
+  /** The driver that can stop programs is running. */
   kernelActive: boolean;
-  /** Rule files that an administrator added. */
+  /** The number of rule files that an administrator has added. */
   customCount: number;
-  /** There is an account for whose sake this computer is protected. */
+  /** An account is signed in, without which there is no protection. */
   enrolled: boolean;
 }
 
 export interface ProtectionPolicy {
-  /** The organisation has a say in the settings. */
+  /** The organisation manages some of the settings. */
   managed: boolean;
   version: number;
   /** A date, or empty. */
   issuedAt: string;
-  /** Exceptions that the organisation approved. */
+  /** The number of exceptions that the organisation has approved. */
   allowlistCount: number;
-  /** What it says of a setting, by the setting's id. */
+  /** The state that the organisation requires for each setting, by id. */
   byId: ReadonlyMap<string, string>;
 }
 
 export interface ProtectionStats {
-  /** Threats stopped. */
+  /** The number of threats that were stopped. */
   total: number;
   /** A date, or empty. */
   since: string;
@@ -63,7 +63,7 @@ export const UNMANAGED: ProtectionPolicy = {
   byId: new Map(),
 };
 
-/** Never throws: without an answer nothing is managed. */
+/** Never throws. Without an answer, no setting counts as managed. */
 export async function fetchProtectionPolicy(): Promise<ProtectionPolicy> {
   try {
     const policy = await fetchEndpointRecord('GET /widgets/protection-rules/policy');
@@ -85,7 +85,7 @@ export interface RuleLock {
   reason: string;
 }
 
-/** What the organisation enforces can be turned on, but not off again. */
+/** Settings that the organisation enforces can be turned on, but not off again. */
 export const protectionRuleLock = ({ byId }: ProtectionPolicy, settingId: string, on = false): RuleLock =>
   on && byId.get(settingId) === 'enforced'
     ? { locked: true, reason: t('widgets.content.protectionRules.errors.requiredByOrganisation') }
@@ -123,7 +123,7 @@ export const fetchProtectionStats = (): Promise<ProtectionStats> =>
     return { total: Number(total) || 0, since: String(since || '') };
   });
 
-/** What was stopped, newest first; of one severity such as "HIGH", or of all. */
+/** The threats that were stopped, the newest first. An empty severity stands for all of them. */
 export const fetchProtectionHistory = (offset = 0, severity = '') =>
   calling(async () => {
     const query = { ...pageQuery(offset), ...(severity && { severity }) };
@@ -152,7 +152,7 @@ export const removeTrustedFile = (sha256: string, clock: Clock = systemClock) =>
     return awaitProtectionRulesJob(reply, clock);
   });
 
-/** The user's decision on an alert that was pushed. */
+/** Sends the user's decision about an alert. */
 export const sendSecurityAlertAction = (id: string, action: SecurityAlertAction, clock: Clock = systemClock) =>
   calling(async () => {
     const reply = await fetchEndpointRecord('POST /widgets/protection-rules/alert', { json: { id, action } });
@@ -162,4 +162,4 @@ export const sendSecurityAlertAction = (id: string, action: SecurityAlertAction,
 export const awaitProtectionRulesJob = (reply: JobReply, clock?: Clock) =>
   awaitJob('GET /widgets/protection-rules/job', reply, clock);
 
-const calling = <Result>(work: () => Promise<Result>) => sayingWhy(rulesErrorText, work);
+const calling = <Result>(work: () => Promise<Result>) => withErrorText(rulesErrorText, work);

@@ -1,27 +1,25 @@
-/** What Protection Rules says about dates and severities. */
+/** Texts about dates and severities. */
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
 export type ProtectionText = TFunction<'translation', typeof TEXTS>;
 
 export const useProtectionText = (): ProtectionText => useTranslation('translation', { keyPrefix: TEXTS }).t;
 
-/** What is no date stands as it came. */
+/** Invalid dates are returned unchanged. */
 export const formatPolicyDate = (date: string): string => formatShortDate(date) || date;
 
-/** Only the time of day for today; empty for what is no date. */
+/** For events of today, this is only the time. Empty for an invalid date. */
 export function formatEventTime(when: DateLike, now = new Date()): string {
   const date = readDate(when);
   if (!date) return '';
-  const time = formatTimeOfDay(date);
-  if (isDaysBefore(0, date, now)) return time;
-  return joinWithComma([date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' }), time]);
+  if (isDaysBefore(0, date, now)) return formatTimeOfDay(date);
+  return date.toLocaleString(undefined, { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
 }
 
-/** Of the activity; empty for everything. */
+/** The filters of the activity. The empty one shows all events. */
 export const SEVERITY_FILTERS = ['', 'CRITICAL', 'HIGH', 'MEDIUM', 'LOW'] as const;
 export type SeverityFilter = (typeof SEVERITY_FILTERS)[number];
 
@@ -33,7 +31,7 @@ const LEVEL_LABELS = {
 } as const;
 type SeverityLevel = keyof typeof LEVEL_LABELS;
 
-/** What is unknown counts as low. */
+/** Unknown severities count as low. */
 export function severityLevel(severity: unknown): SeverityLevel {
   const level = String(severity).toLowerCase();
   return Object.hasOwn(LEVEL_LABELS, level) ? (level as SeverityLevel) : 'low';

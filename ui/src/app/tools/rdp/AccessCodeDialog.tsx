@@ -6,7 +6,7 @@ import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { useStore } from '../../store.ts';
 import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
 
-/** Asks for the code that opens a computer without anybody there. */
+/** Asks for the code that gives access to an unattended computer. */
 export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; peer: RdpPeer }) {
   const { t } = useTranslation();
   const error = useStore(desktop, ({ codeError }) => codeError);

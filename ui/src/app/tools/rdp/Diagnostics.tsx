@@ -4,7 +4,7 @@ import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { useStore } from '../../store.ts';
 import type { RemoteDesktop, RemoteDesktopState } from './remoteDesktop.ts';
 
-/** How the link to the broker stands, for whoever helps. */
+/** Technical details of the connection to the broker, for the support team. */
 export function Diagnostics({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
   const { diagnostics, probe, sessionId } = useStore(desktop);

@@ -130,7 +130,7 @@ interface RdpPeerRowProps {
   desktop: RemoteDesktop;
 }
 
-/** There may be thousands: only those that have changed are drawn anew. */
+/** Memoised because there can be thousands of rows. */
 const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) {
   const { t } = useTranslation();
   const { device_id: id, email } = peer;
@@ -169,7 +169,7 @@ const RdpPeerRow = memo(function RdpPeerRow({ peer, desktop }: RdpPeerRowProps) 
   );
 });
 
-/** What the computer has to do with the session that runs, or is asked for. */
+/** The part that a computer has in the current session or request. */
 function partOf({ device_id: id }: RdpPeer, { sessionId, livePeer, pendingPeer }: RemoteDesktopState) {
   if (sessionId && livePeer === id) return 'live';
   return pendingPeer === id ? 'asked' : 'none';

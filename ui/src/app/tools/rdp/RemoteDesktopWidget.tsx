@@ -18,7 +18,7 @@ import { SharingControls } from './SharingControls.tsx';
 import { createSharingSettings } from './sharingSettings.ts';
 import './rdp.css';
 
-/** Who of the company can be asked for their screen or a terminal, and what has become of it. */
+/** Lists the computers of the company, and requests remote sessions with them. */
 export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [desktop] = useState(() => createRemoteDesktop(systemClock));
@@ -57,7 +57,7 @@ export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
       toolbar={isWide && choices}
       footer={<FooterLine {...state} />}
     >
-      {/* Where there is little room, the choices give way to the list. */}
+      {/* In a narrow window, the choices scroll away with the list. */}
       {!isWide && choices}
       <Notices desktop={desktop} />
       <PeerList desktop={desktop} />
@@ -68,21 +68,21 @@ export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
 
 const livePeerOf = ({ peers, livePeer }: RemoteDesktopState) => peers.find(({ device_id }) => device_id === livePeer);
 
-/** What to say of a session whose other computer is not known: above all, which of the two is seen. */
-const SESSIONS = {
-  seen: {
+/** The texts for a session with a computer that is not in the list, by the role of this computer. */
+const SESSION_TEXTS = {
+  host: {
     screen: { title: 'widgets.content.rdp.activeTitle', note: 'widgets.content.rdp.activeNote' },
     terminal: { title: 'widgets.content.rdp.terminalActiveTitle', note: 'widgets.content.rdp.terminalActiveNote' },
   },
-  sees: {
+  viewer: {
     screen: { title: 'widgets.content.rdp.sessionActive', note: null },
     terminal: { title: 'widgets.content.rdp.terminalSessionActive', note: null },
   },
 } as const;
 const sessionTexts = ({ isViewer, sessionType }: RemoteDesktopState) =>
-  SESSIONS[isViewer ? 'sees' : 'seen'][sessionType];
+  SESSION_TEXTS[isViewer ? 'viewer' : 'host'][sessionType];
 
-/** What stands in the way, and a session whose computer is not in the list below. */
+/** Shows problems and messages, and a session with a computer that is not in the list. */
 function Notices({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
   const state = useStore(desktop);

@@ -5,7 +5,7 @@ import { useStore } from '../../store.ts';
 import { peerSupportsTerminal } from './peers.ts';
 import type { RemoteDesktop } from './remoteDesktop.ts';
 
-/** What to ask for: the other computer's screen, or a command line on it. */
+/** The choice between the screen of the other computer and a command line on it. */
 export function SessionTypes({ desktop }: { desktop: RemoteDesktop }) {
   const { t } = useTranslation();
   const { peers, requestType, pendingPeer, terminalPolicyBlocked } = useStore(desktop);

@@ -13,7 +13,7 @@ import { LEAST_CODE_LENGTH, type SharingSettings } from './sharingSettings.ts';
 
 const QUALITIES = ['native', 'balanced', 'minimal'] as const;
 
-/** How this computer is shared with others. */
+/** The settings for access to this computer. */
 export function SharingControls({ sharing, showsQuality }: { sharing: SharingSettings; showsQuality: boolean }) {
   const { t } = useTranslation();
   const { quality, saving, unattendedEnabled } = useStore(sharing);

@@ -5,12 +5,12 @@ import { type KeyValueStorage, localStore, readJson } from '../../storage.ts';
 const SEARCH_FROM = 2;
 const FAVOURITES_KEY = 'vxr.rdp.favourites';
 
-/** Computers that are too old to say what they can do may well have a terminal. */
+/** Older clients do not report their session types, but may support terminals. */
 export const peerSupportsTerminal = ({ session_types: types }: RdpPeer): boolean =>
   !Array.isArray(types) || types.map(String).includes('terminal');
 
 interface PeerFilter {
-  /** There are enough computers for a search to be of use. */
+  /** Whether there are enough computers to offer a search. */
   offered: boolean;
   active: boolean;
   visible: RdpPeer[];
@@ -18,7 +18,7 @@ interface PeerFilter {
 
 export function filterRdpPeers(peers: RdpPeer[], query: string, nameOf: (peer: RdpPeer) => string): PeerFilter {
   const offered = peers.length >= SEARCH_FROM;
-  // A query without letters or digits matches everything, even nothing at all.
+  // A query without letters or digits matches everything.
   const active = offered && !matchesSearch('', query);
   if (!active) return { offered, active, visible: peers };
   const visible = peers.filter((peer) =>
@@ -32,7 +32,7 @@ export function readRdpFavourites(storage: KeyValueStorage = localStore): string
   return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
 }
 
-/** Stars the computer, or takes its star away, and keeps the list. */
+/** Adds the computer to the favourites or removes it, and saves the list. */
 export function toggleRdpFavourite(favourites: string[], deviceId: string, storage = localStore): string[] {
   const others = favourites.filter((id) => id !== deviceId);
   const next = others.length < favourites.length ? others : [...favourites, deviceId];

@@ -38,7 +38,7 @@ const tell = (type: string, fields: Partial<RdpSessionEvent> = {}) =>
 const state = () => desktop.getState();
 const sent = (path: string) => fake.calls.filter((call) => call.path === path).map(({ json }) => json);
 
-test('a request is followed from the asking to the end of its session', async () => {
+test('a request is followed until its session has ended', async () => {
   await desktop.request(bruno);
   expect(state()).toMatchObject({ pendingPeer: 'b', status: 'Waiting for Bruno to accept…' });
   await desktop.request(carla);
@@ -50,7 +50,7 @@ test('a request is followed from the asking to the end of its session', async ()
   expect(sent('/rdp/disconnect')).toEqual([{ session_id: 's1' }]);
 });
 
-test('what could not be ended or withdrawn stays shown, with the reason', async () => {
+test('a session or request that could not be ended stays, and the reason is shown', async () => {
   fake.backend('/rdp/cancel', failed(500, { error: 'No way' }));
   fake.backend('/rdp/disconnect', { error: 'The relay is gone' });
   await desktop.request(bruno);
@@ -63,7 +63,7 @@ test('what could not be ended or withdrawn stays shown, with the reason', async 
   expect(state().status).toBe('Session ended.');
 });
 
-test('a withdrawn request ends once, whichever comes first, the answer or the end', async () => {
+test('a cancelled request is reported once, whether the answer or the event arrives first', async () => {
   for (const endsFirst of [false, true]) {
     await desktop.request(bruno);
     const cancelled = desktop.cancel();
@@ -76,7 +76,7 @@ test('a withdrawn request ends once, whichever comes first, the answer or the en
   expect(state().status).toBe('Session ended.');
 });
 
-test('an answer that is quicker than the call itself is not lost', async () => {
+test('a session that starts before the request has returned is not lost', async () => {
   fake.backend('/rdp/connect', () => {
     tell('session_started', { session_id: 's1', session_type: 'terminal' });
     return {};
@@ -111,7 +111,7 @@ test.each<[string, Partial<RdpSessionEvent>, object]>([
   expect(state()).toMatchObject(shown);
 });
 
-test('what is not allowed is not asked for', async () => {
+test('sessions that are not allowed are not requested', async () => {
   desktop.chooseType('terminal');
   await desktop.request(carla);
   expect(state().error).toMatch(/^This device cannot host a terminal/);
@@ -129,7 +129,7 @@ test('what is not allowed is not asked for', async () => {
   expect(sent('/rdp/connect')).toEqual([]);
 });
 
-test('an event wins over a question that was asked before it, and later questions over the event', async () => {
+test('an event overrides requests that were sent before it, but not later ones', async () => {
   await desktop.request(bruno);
   fake.backend('/rdp/session', async () => {
     const answer = { ...session };
@@ -147,7 +147,7 @@ test('an event wins over a question that was asked before it, and later question
   expect(state().sessionId).toBe('s2');
 });
 
-test('a fault that was put away comes back with another one, or when the list is asked for by hand', async () => {
+test('a dismissed error stays hidden until it changes or the user refreshes the list', async () => {
   const refresh = () => clock.advance(REFRESH_MS);
   list = { ...list, error: ' clock_skew ' };
   await refresh();
@@ -167,7 +167,7 @@ test('a fault that was put away comes back with another one, or when the list is
   expect(state()).toMatchObject({ brokerError: '', policyBlocked: true });
 });
 
-test('a list that cannot be read says so only to those who asked for it', async () => {
+test('a failure to read the list is only shown if the user has refreshed it', async () => {
   fake.backend('/rdp/peers', failed(502, 'Bad gateway'));
   await clock.advance(REFRESH_MS);
   expect(state()).toMatchObject({ error: '', peers: [bruno, carla] });

@@ -1,4 +1,4 @@
-/** The Remote Desktop tool as its screen shows it: who can be asked, what was asked, and the session that came of it. */
+/** The state and the actions of the Remote Desktop tool: the list of computers, the request, and the session. */
 import { t } from 'i18next';
 import type { RdpPeer, SessionType } from '../../../../../contract/endpoints/remoteSessions.ts';
 import type { RdpPolicyEvent, RdpSessionEvent } from '../../../../../contract/index.ts';
@@ -24,32 +24,32 @@ export const REFRESH_MS = 5000;
 
 export interface RemoteDesktopState
   extends Pick<RdpPeerList, 'peers' | 'policyBlocked' | 'terminalPolicyBlocked' | 'components'> {
-  /** The list is asked for because somebody wants it now. */
+  /** The list is being read, and the user is waiting for it. */
   loading: boolean;
   error: string;
   status: string;
-  /** The computer that was asked and has not answered. */
+  /** The id of the computer that was asked and has not answered yet. */
   pendingPeer: string;
-  /** The computer of the live session, where it is known. */
+  /** The id of the other computer in the session, if it is known. */
   livePeer: string;
-  /** Of the live session; empty when there is none. */
+  /** Empty without a session. */
   sessionId: string;
   sessionType: SessionType;
-  /** In the live session this computer sees the other one, and not the other way round. */
+  /** This computer shows the other one, and not the other way round. */
   isViewer: boolean;
-  /** A cancel or an end is under way. */
+  /** A request is being cancelled, or a session is being ended. */
   closing: boolean;
   favourites: string[];
-  /** What is asked for next. */
+  /** The type of the next request. */
   requestType: SessionType;
-  /** What the broker or the backend has to say, unless the user has put it away. */
+  /** Messages of the broker and the backend. Empty if the user has dismissed them. */
   brokerError: string;
   note: string;
-  /** How far the link to the broker has come. */
+  /** The progress of connecting to the broker. */
   connectingNote: string;
   diagnostics: RdpPeerList['diagnostics'] | null;
   probe: RdpSessionProbe | null;
-  /** Whose access code is asked for, and why the last one was of no use. */
+  /** The computer whose access code the user has to enter, and why the last code was refused. */
   codePeer: RdpPeer | null;
   codeError: string;
 }
@@ -95,15 +95,15 @@ export function createRemoteDesktop(clock: Clock) {
   const state = store.getState;
 
   let refreshing: 'background' | 'foreground' | null = null;
-  /** Why the list could not be loaded; it is over with the next one that can. */
+  /** The error about the list. It is cleared when the list can be read again. */
   let listError = '';
-  /** How often this page has heard, or decided, how the session stands. */
+  /** The number of times that the session was changed by an event or by the user. */
   let sessionNews = 0;
   let dismissed = { brokerError: '', note: '' };
   let lastLoggedProbe = '';
-  /** Whom a code was sent to, until the broker has answered. */
+  /** The computer that was asked with a code, until the broker has answered. */
   let codeRequestPeer: RdpPeer | null = null;
-  /** The user withdrew the request: the end that follows is no news. */
+  /** The user has cancelled the request, so the event about its end is expected. */
   let cancelled = false;
 
   // ---- The list of computers ----
@@ -114,7 +114,7 @@ export function createRemoteDesktop(clock: Clock) {
       change({ loading: true, error: '' });
     }
     if (refreshing) {
-      // What is under way answers the user as well.
+      // The refresh that is already running also serves the user.
       if (wish === 'foreground') refreshing = wish;
       return;
     }
@@ -141,7 +141,7 @@ export function createRemoteDesktop(clock: Clock) {
       return null;
     });
 
-  /** What happened while the question was under way is newer than its answer. */
+  /** If the session has changed since the request was sent, the answer is outdated. */
   function takeProbe(probe: RdpSessionProbe | null, newsBefore: number): void {
     const willApply = probe !== null && sessionNews === newsBefore;
     logProbe(probe, willApply);
@@ -171,7 +171,7 @@ export function createRemoteDesktop(clock: Clock) {
     const { peers, policyBlocked, terminalPolicyBlocked, components, diagnostics } = list;
     const brokerError = policyBlocked ? '' : rdpBrokerErrorText(t, list.error);
     const note = policyBlocked ? '' : list.note;
-    // A list that says nothing new is not drawn anew.
+    // Keeping the same array avoids rendering the list again.
     const isSame = JSON.stringify(peers) === JSON.stringify(state().peers);
     change({
       peers: isSame ? state().peers : peers,
@@ -185,9 +185,9 @@ export function createRemoteDesktop(clock: Clock) {
     });
   }
 
-  // ---- Asking, withdrawing and ending ----
+  // ---- Requests and sessions ----
 
-  /** Why this computer cannot be asked for that; empty when it can. */
+  /** Why the chosen type of session cannot be requested from this computer. Empty if it can. */
   function refusal(peer: RdpPeer): string {
     const { policyBlocked, terminalPolicyBlocked, requestType } = state();
     if (policyBlocked) return t('widgets.content.rdp.policyBlockedTitle');
@@ -208,7 +208,7 @@ export function createRemoteDesktop(clock: Clock) {
     change({ error: '', status: '', pendingPeer: peer.device_id });
     try {
       await connectRdpPeer(peer.device_id, { sessionType, accessCode });
-      // A quick answer may have come first.
+      // The other computer may already have answered.
       if (isStillPending()) change({ status: waitingText(peer, sessionType, accessCode) });
     } catch (thrown) {
       if (isStillPending())
@@ -224,7 +224,7 @@ export function createRemoteDesktop(clock: Clock) {
       : t('widgets.content.rdp.waitingFor', { name });
   }
 
-  /** Does it and shows what became of it; what could not be done leaves everything as it was. */
+  /** Ends a request or a session. After a failure, only the error is shown. */
   async function close(work: () => Promise<unknown>, done: () => void): Promise<void> {
     if (state().closing) return;
     change({ closing: true, error: '' });
@@ -266,7 +266,7 @@ export function createRemoteDesktop(clock: Clock) {
     );
   }
 
-  // ---- What the broker says ----
+  // ---- Events from the broker ----
 
   function onSessionEvent(event: RdpSessionEvent): void {
     const { type } = event;
@@ -303,7 +303,7 @@ export function createRemoteDesktop(clock: Clock) {
       change({ status: t('widgets.content.rdp.hostCodeRejected', { name: requesterName(event) }) });
       return;
     }
-    // This computer's own user declined, or did not answer.
+    // The user of this computer has declined, or has not answered.
     if (event.role === 'host') return;
 
     change({ pendingPeer: '', status: '' });
@@ -317,7 +317,7 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onEnded({ type, session_id, reason, local }: RdpSessionEvent): void {
     const { sessionId } = state();
-    // The late end of an earlier request says nothing about the session that runs now.
+    // A late event about an earlier request does not concern the current session.
     if (sessionId && session_id && session_id !== sessionId) return;
     change({ ...NO_SESSION, pendingPeer: '' });
     if (type === 'session_failed') {
@@ -359,14 +359,14 @@ export function createRemoteDesktop(clock: Clock) {
     chooseType: (requestType: SessionType) => change({ requestType }),
     toggleFavourite: (deviceId: string) => change({ favourites: toggleRdpFavourite(state().favourites, deviceId) }),
     dismissError: () => change({ error: '' }),
-    /** It stays away while it is said again and again. */
+    /** Hides the message until it changes. */
     dismiss(message: 'brokerError' | 'note'): void {
       dismissed = { ...dismissed, [message]: state()[message] };
       change({ [message]: '' });
     },
     openCode: (codePeer: RdpPeer) => change({ codePeer, codeError: '' }),
     closeCode: () => change({ codePeer: null, codeError: '' }),
-    /** For the settings beside the list. */
+    /** For the sharing settings. */
     showError: (error: string) => change({ error }),
     showStatus: (status: string) => change({ status }),
   };

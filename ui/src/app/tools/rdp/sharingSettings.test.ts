@@ -3,7 +3,7 @@ import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
 import { createSharingSettings } from './sharingSettings.ts';
 
-test('whether a code opens this computer is asked until it is known, and again after a refused change', async () => {
+test('the settings are requested until there is an answer, and a refused change is undone', async () => {
   const fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
   const clock = createFakeClock();

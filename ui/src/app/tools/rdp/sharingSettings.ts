@@ -1,4 +1,7 @@
-/** How this computer is shared: the quality of its picture, and whether a code opens it. The backend keeps both. */
+/**
+ * The settings for access to this computer: the quality of the picture, and access with a code. The backend stores
+ * them.
+ */
 import { t } from 'i18next';
 import { type Clock, delay } from '../../clock.ts';
 import { fetchRdpSettings, type RdpSettings, saveRdpSettings } from '../../remote/remoteRequests.ts';
@@ -12,7 +15,7 @@ interface SharingState extends RdpSettings {
   saving: boolean;
 }
 
-interface Surroundings {
+interface Messages {
   showError(text: string): void;
   showStatus(text: string): void;
 }
@@ -21,7 +24,7 @@ type Change = Parameters<typeof saveRdpSettings>[0];
 
 export type SharingSettings = ReturnType<typeof createSharingSettings>;
 
-export function createSharingSettings({ showError, showStatus }: Surroundings, clock: Clock) {
+export function createSharingSettings({ showError, showStatus }: Messages, clock: Clock) {
   const store = createStore<SharingState>({
     quality: 'native',
     unattendedEnabled: false,
@@ -35,7 +38,7 @@ export function createSharingSettings({ showError, showStatus }: Surroundings, c
     return reason;
   };
 
-  /** Shows what is wanted at once, and takes it back when the backend refuses. Answers why; nothing when it was saved. */
+  /** Shows the change immediately, and undoes it if the backend refuses it. Returns the reason, or an empty string. */
   async function save(wanted: Change, shown: Partial<RdpSettings> = {}): Promise<string> {
     const before = store.getState();
     if (before.saving) return '';
@@ -53,12 +56,14 @@ export function createSharingSettings({ showError, showStatus }: Surroundings, c
     getState: store.getState,
     subscribe: store.subscribe,
 
-    /** Another window may change them too, and access that stands open must never look closed for long. */
+    /**
+     * Reads the settings regularly, because other windows may change them, and enabled access must not look disabled.
+     */
     async follow(signal: AbortSignal): Promise<void> {
       for (; !signal.aborted; await delay(ASK_AGAIN_MS, clock)) {
         const before = store.getState();
         const settings = await fetchRdpSettings().catch(() => null);
-        // What was changed here meanwhile is newer.
+        // If the settings were changed here in the meantime, the answer is outdated.
         if (settings && !before.saving && store.getState() === before) change(settings);
       }
     },

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
 import { TkField } from '../../kit/tool/Field.tsx';
@@ -6,41 +5,38 @@ import type { Draft } from '../entries/draft.ts';
 import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
 import { cutText, typedText } from '../entries/entryText.ts';
 import type { ToolEntries } from '../entries/useEntries.ts';
-import { encryptWidgetSecret } from '../toolSecrets.ts';
 import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
 import './notes.css';
 
-/** Whoever opens a note goes on where it ends. */
-const writeOn = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(field.value.length, field.value.length);
+const moveCursorToEnd = (field: HTMLTextAreaElement | null) =>
+  field?.setSelectionRange(field.value.length, field.value.length);
 
-interface NoteEditorProps extends Pick<ToolEntries<SecureNote>, 'store' | 'secrets'> {
+interface NoteEditorProps {
   start: NoteForm;
   draft: Draft<NoteForm>;
-  onClose: () => void;
+  kept: ToolEntries<SecureNote>;
+  onClose: (addedId?: string) => void;
   onDelete: (note: SecureNote) => void;
 }
 
-export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: NoteEditorProps) {
+export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditorProps) {
   const { t } = useTranslation();
   const { entry: note } = start;
-  const [newId] = useState(() => crypto.randomUUID());
-  const form = useEntryForm({ start, draft, save: saveSecureNote, onClose });
+  const form = useEntryForm({
+    toolId: 'secure-notes',
+    start,
+    draft,
+    kept,
+    secretOf: ({ text }) => text,
+    faultOf: ({ text }) => noteFault(t, text),
+    changeOf: (written, newId, secret) => noteChange(t, written, newId, secret),
+    words: {
+      unableToEncrypt: t('widgets.content.secureNotes.unableEncrypt'),
+      unableToSave: t('widgets.content.secureNotes.unableSave'),
+    },
+    onClose,
+  });
   const { fields, setFields, message, isBusy } = form;
-
-  async function saveSecureNote(written: NoteForm, isDropped: () => boolean): Promise<string> {
-    const { text } = written.fields;
-    const fault = noteFault(t, text);
-    if (fault) return fault;
-    const isNew = !note || text !== written.opened.text;
-    const secret = isNew ? await encryptWidgetSecret('secure-notes', text).catch(() => null) : null;
-    if (isNew && !secret) return t('widgets.content.secureNotes.unableEncrypt');
-    if (isDropped()) return '';
-    if (secret) secrets.remember(secret, text);
-    return store.change(noteChange(t, written, newId, secret)).then(
-      () => '',
-      () => t('widgets.content.secureNotes.unableSave'),
-    );
-  }
 
   const limited = (name: keyof NoteFields, text: string) =>
     name === 'text' ? typedText(fields.text, text, LIMITS.text) : cutText(text, LIMITS.title);
@@ -84,7 +80,7 @@ export function NoteEditor({ start, draft, store, secrets, onClose, onDelete }: 
         label={t('widgets.content.secureNotes.fieldNote')}
         multiline
         autoFocus
-        ref={writeOn}
+        ref={moveCursorToEnd}
         placeholder={t('widgets.content.secureNotes.fieldNotePlaceholder')}
         count={fields.text && t('widgets.content.secureNotes.characters', { count: fields.text.length })}
         error={message !== '' && fields.text.length > LIMITS.text}

@@ -1,90 +1,54 @@
-import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { AddIcon, DeleteIcon, LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
-import { TkHeaderButton } from '../../kit/tool/Buttons.tsx';
-import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
-import { EntryList, EntrySearch } from '../entries/EntryList.tsx';
-import { MoreActions } from '../entries/MoreActions.tsx';
-import type { ToolEntries } from '../entries/useEntries.ts';
+import { SecureNotesIcon } from '../../kit/icons.ts';
+import { counted } from '../counted.ts';
+import { EntryList } from '../entries/EntryList.tsx';
+import type { EntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteRows } from './NoteRows.tsx';
 import { findNotes, type SecureNote } from './note.ts';
-import { useOpenedNotes } from './useOpenedNotes.ts';
+import { useNoteTexts } from './useNoteTexts.ts';
 
 interface NoteListProps {
-  kept: ToolEntries<SecureNote>;
-  message: string;
-  onMessage: (message: string) => void;
-  toast: ReactNode;
+  screen: EntryScreen<SecureNote>;
   onBack: (() => void) | undefined;
   onAdd: () => void;
   onOpen: (note: SecureNote) => Promise<unknown>;
   onDelete: (note: SecureNote) => void;
-  onDeleteAll: () => void;
 }
 
-export function NoteList(props: NoteListProps) {
-  const { kept, message, onMessage, toast, onBack, onAdd, onOpen, onDelete, onDeleteAll } = props;
-  const { entries: notes, secrets, status, reload } = kept;
+export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListProps) {
+  const { entries: notes, secrets } = screen.kept;
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const wanted = useDeferredValue(query);
-  const texts = useOpenedNotes(notes, secrets);
+  const texts = useNoteTexts(notes, secrets);
   const found = useMemo(() => findNotes(notes, texts, wanted), [notes, texts, wanted]);
 
-  const actions = [
-    {
-      id: 'delete',
-      label: t('widgets.content.secureNotes.deleteAllNotes'),
-      Icon: DeleteIcon,
-      danger: true,
-      disabled: notes.length === 0,
-      run: onDeleteAll,
-    },
-  ];
   return (
-    <TkTool
-      header={
-        <TkHeader
-          onBack={onBack}
-          actions={
-            <>
-              <MoreActions label={t('widgets.content.secureNotes.moreActions')} actions={actions} />
-              <TkHeaderButton icon={AddIcon} label={t('widgets.content.secureNotes.addNoteTitle')} onClick={onAdd} />
-            </>
-          }
-        />
-      }
-      toolbar={
-        <EntrySearch label={t('widgets.content.secureNotes.searchPlaceholder')} query={query} onChange={setQuery} />
-      }
-      footer={
-        status === 'ready' && (
-          <span className="tk-footer-note">
-            <LockIcon />
-            {t('widgets.content.secureNotes.encryptedCount', { count: notes.length })}
-          </span>
-        )
-      }
+    <EntryList
+      screen={screen}
+      words={{
+        add: t('widgets.content.secureNotes.addNoteTitle'),
+        moreActions: t('widgets.content.secureNotes.moreActions'),
+        deleteAll: t('widgets.content.secureNotes.deleteAllNotes'),
+        confirmDeleteAll: t('widgets.content.secureNotes.confirmDeleteAll'),
+        delete: t('widgets.content.secureNotes.delete'),
+        search: t('widgets.content.secureNotes.searchPlaceholder'),
+        loading: t('widgets.content.secureNotes.loadingNotes'),
+        failed: t('widgets.content.secureNotes.unableLoad'),
+        emptyTitle: t('widgets.content.secureNotes.noNotesTitle'),
+        emptyBody: t('widgets.content.secureNotes.noNotesBody'),
+        noMatch: t('widgets.content.secureNotes.noMatch', { query: query.trim() }),
+        count: t('widgets.content.secureNotes.encryptedCount', counted(notes.length)),
+      }}
+      EmptyIcon={SecureNotesIcon}
+      onBack={onBack}
+      onAdd={onAdd}
+      query={query}
+      onQuery={setQuery}
+      isFound={found.length > 0}
     >
-      <EntryList
-        status={status}
-        message={message}
-        onDismiss={() => onMessage('')}
-        onRetry={reload}
-        isEmpty={notes.length === 0}
-        words={{
-          loading: t('widgets.content.secureNotes.loadingNotes'),
-          failed: t('widgets.content.secureNotes.unableLoad'),
-          emptyTitle: t('widgets.content.secureNotes.noNotesTitle'),
-          emptyBody: t('widgets.content.secureNotes.noNotesBody'),
-          noMatch: t('widgets.content.secureNotes.noMatch', { query: query.trim() }),
-        }}
-        EmptyIcon={SecureNotesIcon}
-        isFound={found.length > 0}
-        toast={toast}
-      >
-        <NoteRows found={found} texts={texts} onOpen={onOpen} onDelete={onDelete} />
-      </EntryList>
-    </TkTool>
+      <NoteRows found={found} texts={texts} onOpen={onOpen} onDelete={onDelete} />
+    </EntryList>
   );
 }

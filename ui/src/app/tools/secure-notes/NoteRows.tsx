@@ -1,10 +1,10 @@
-import { Fragment, memo, useState } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DeleteIcon, NoteIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
-import { DeleteQuestion } from '../entries/DeleteQuestion.tsx';
+import { EntryRows } from '../entries/EntryRows.tsx';
 import { useWaiting } from '../entries/useWaiting.ts';
 import { firstNonEmptyLine, type NoteTexts, noteDateText, type SecureNote } from './note.ts';
 
@@ -15,37 +15,29 @@ interface NoteRowsProps {
   onDelete: (note: SecureNote) => void;
 }
 
-/** A key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render all rows again. */
 export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
-  const [askedId, setAskedId] = useState('');
-  return found.map((note) => {
-    const isAsked = note.id === askedId;
-    return (
-      <Fragment key={note.id}>
+  return (
+    <EntryRows
+      entries={found}
+      row={(note, askToDelete, isHidden) => (
         <NoteRow
           note={note}
           text={texts.get(note.id) ?? ''}
-          isHidden={isAsked}
+          isHidden={isHidden}
           onOpen={() => onOpen(note)}
-          onDelete={() => setAskedId(note.id)}
+          onDelete={askToDelete}
         />
-        {isAsked && (
-          <DeleteQuestion
-            question={t('widgets.content.secureNotes.deleteNoteQuestion', { name: note.title })}
-            hint={t('widgets.content.secureNotes.deleteNoteHint')}
-            cancelLabel={t('common.cancel')}
-            deleteLabel={t('widgets.content.secureNotes.delete')}
-            onCancel={() => setAskedId('')}
-            onDelete={() => {
-              setAskedId('');
-              onDelete(note);
-            }}
-          />
-        )}
-      </Fragment>
-    );
-  });
+      )}
+      question={({ title }) => ({
+        question: t('widgets.content.secureNotes.deleteNoteQuestion', { name: title }),
+        hint: t('widgets.content.secureNotes.deleteNoteHint'),
+      })}
+      deleteLabel={t('widgets.content.secureNotes.delete')}
+      onDelete={onDelete}
+    />
+  );
 });
 
 interface NoteRowProps {
@@ -56,14 +48,15 @@ interface NoteRowProps {
   onDelete: () => void;
 }
 
-function NoteRow({ note: { title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
+function NoteRow({ note: { id, title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
   const { t } = useTranslation();
   const waiting = useWaiting();
   const preview = firstNonEmptyLine(text);
   return (
     <TkRow
+      id={id}
       as="div"
-      className={classNames('tk-row--card notes-row', isHidden && 'notes-row--hidden', waiting.className)}
+      className={classNames('tk-row--card notes-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar Icon={NoteIcon} />}
       title={
         <button type="button" className="tk-row__open">

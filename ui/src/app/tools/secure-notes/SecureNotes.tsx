@@ -1,23 +1,19 @@
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
-import { DeleteAllDialog } from '../entries/DeleteAllDialog.tsx';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
 import { editNoteForm, type NoteForm, newNoteForm, type SecureNote, validNotes } from './note.ts';
 
-/** Short private texts, each sealed by itself. */
+/** Stores short private texts, each of them encrypted separately. */
 export default function SecureNotes({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<SecureNote, NoteForm>('secure-notes', validNotes, {
     undo: t('widgets.content.secureNotes.undo'),
     unableToSave: t('widgets.content.secureNotes.unableSave'),
   });
-  const { kept, draft, form, showForm, message, setMessage, toast } = screen;
-  const { store, secrets } = kept;
-  const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+  const { kept, draft, form, showForm, closeForm } = screen;
 
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
@@ -26,39 +22,9 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
 
   return (
     <ViewStack
-      top={
-        form && (
-          <NoteEditor
-            start={form}
-            draft={draft}
-            store={store}
-            secrets={secrets}
-            onClose={() => showForm(null)}
-            onDelete={remove}
-          />
-        )
-      }
+      top={form && <NoteEditor start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />}
     >
-      <NoteList
-        kept={kept}
-        message={message}
-        onMessage={setMessage}
-        toast={toast}
-        onBack={onBack}
-        onAdd={() => showForm(newNoteForm)}
-        onOpen={open}
-        onDelete={remove}
-        onDeleteAll={() => setAsksToDeleteAll(true)}
-      />
-      {asksToDeleteAll && (
-        <DeleteAllDialog
-          store={store}
-          title={t('widgets.content.secureNotes.deleteAllNotes')}
-          question={t('widgets.content.secureNotes.confirmDeleteAll')}
-          deleteLabel={t('widgets.content.secureNotes.delete')}
-          onClose={() => setAsksToDeleteAll(false)}
-        />
-      )}
+      <NoteList screen={screen} onBack={onBack} onAdd={() => showForm(newNoteForm)} onOpen={open} onDelete={remove} />
     </ViewStack>
   );
 }

@@ -11,7 +11,7 @@ import './tls-inspector.css';
 
 const SHOWN_NAMES = 4;
 
-/** The site's own certificate, in the order of what a person would ask. */
+/** The details of the site's own certificate. */
 export function CertificateCard({ report: { chain, version }, now }: { report: TlsReport; now: number }) {
   const { t } = useTranslation();
   const [leaf] = chain;
@@ -51,7 +51,7 @@ export function CertificateCard({ report: { chain, version }, now }: { report: T
           <CopyFingerprint fingerprint={fingerprint} />
           <code dir="ltr">
             {fingerprint.split(/(?<=:)/).map((byte, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a byte stays where it is
+              // biome-ignore lint/suspicious/noArrayIndexKey: the bytes never change their order
               <Fragment key={at}>
                 {byte}
                 <wbr />

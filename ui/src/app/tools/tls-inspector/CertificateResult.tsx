@@ -18,7 +18,6 @@ const TLS_VERDICT_STYLES = {
   reassuring: { tone: 'reassuring', key: 'trusted' },
 } as const satisfies Record<Concern, { tone: VerdictTone; key: string }>;
 
-/** All that the site's answer says. */
 export function CertificateResult({ report }: { report: TlsReport }) {
   const { t } = useTranslation();
   const [now] = useState(Date.now);

@@ -5,7 +5,7 @@ import { TkPanel, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { FindingRow } from '../findings/FindingRow.tsx';
 import { formatCertDate } from './formatCertDate.ts';
 
-/** Who vouches for whom, from the site to the authority that this computer knows. */
+/** The certificates from the site's own to that of the authority, each one signed by the next. */
 export function ChainOfTrust({ chain }: { chain: readonly CertificateSummary[] }) {
   const { t } = useTranslation();
   return (

@@ -7,7 +7,7 @@ import { startLanguages } from '../../i18n.ts';
 import { requestTlsInspection } from '../handOff.ts';
 import TlsInspectorTool from './TlsInspectorTool.tsx';
 
-/** The handshakes under way, by their sites. */
+/** The requests that are waiting for an answer, by site. */
 const waiting = new Map<string, { resolve(answer: TlsAnswer): void; reject(error: Error): void }>();
 const settle = () => act(async () => void (await new Promise((done) => setTimeout(done))));
 const field = () => screen.getByRole<HTMLInputElement>('textbox');
@@ -31,7 +31,7 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-test('a certificate stays until the next site has answered, or has not', async () => {
+test('a result stays until the check of the next site has succeeded or failed', async () => {
   render(<TlsInspectorTool widgetId="tls-inspector" />);
   await check(' example.com ');
   await answer('example.com');
@@ -54,7 +54,7 @@ test('a certificate stays until the next site has answered, or has not', async (
   expect([field().value, document.activeElement, screen.queryByRole('alert')]).toEqual(['', field(), null]);
 });
 
-test('the link inspector hands a site over, unless the user has begun with one', async () => {
+test('a site from the link inspector is checked, unless the user has already entered another one', async () => {
   requestTlsInspection('example.com');
   render(<TlsInspectorTool widgetId="tls-inspector" />);
   expect(field().value).toBe('example.com');
@@ -62,7 +62,7 @@ test('the link inspector hands a site over, unless the user has begun with one',
   await settle();
   expect([field().value, [...waiting.keys()]]).toEqual(['example.com', ['example.com']]);
 
-  // Meanwhile the field was emptied by hand: the newer site counts, whichever answers last.
+  // Once the user has cleared the field, the newer site is checked and shown, even if the older one answers last.
   fireEvent.change(field(), { target: { value: '' } });
   act(() => requestTlsInspection('old.example.com'));
   await answer('old.example.com');
@@ -70,7 +70,7 @@ test('the link inspector hands a site over, unless the user has begun with one',
   expect(verdict()).toBe('Trusted, with a problem');
 });
 
-test('a certificate for many sites names some, and one that nobody else vouches for has no chain', async () => {
+test('of many names only some are listed, and a single certificate has no chain of trust', async () => {
   render(<TlsInspectorTool widgetId="tls-inspector" />);
   await check('a.example');
   const names = [...'abcdef'].map((letter) => `${letter}.example`);

@@ -16,7 +16,7 @@ import { createTlsInspector } from './inspection.ts';
 
 const TLS_EXPLAINERS = { trust: SecurityIcon, checked: BadgeIcon, expiry: CalendarIcon, connection: LockIcon };
 
-/** Shows the certificate that a site answers with, and what to make of it. */
+/** Shows the certificate of a site, and whether it can be trusted. */
 export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const [inspector] = useState(() => createTlsInspector(globalThis.desktopBridge?.inspectTls));

@@ -24,9 +24,9 @@ test.each([
   [8 * 24, [{ id: 'expiresLater', concern: 'notice', count: 8 }]],
   [21 * 24, [{ id: 'expiresLater', concern: 'notice', count: 21 }]],
   [22 * 24, []],
-])('%i hours before its end', (hoursLeft, findings) => expect(findingsOf({}, {}, hoursLeft)).toEqual(findings));
+])('%i hours before it expires', (hoursLeft, findings) => expect(findingsOf({}, {}, hoursLeft)).toEqual(findings));
 
-test('one that is not trusted is a danger for one reason', () => {
+test('an untrusted certificate is reported for one reason only', () => {
   const untrusted = { trusted: false, problem: 'CODE' };
   expect(findingsOf(untrusted, { selfSigned: true })).toEqual([{ id: 'selfSigned', concern: 'danger' }]);
   expect(findingsOf({ ...untrusted, host: 'a.b.example.com' })).toEqual([
@@ -38,7 +38,7 @@ test('one that is not trusted is a danger for one reason', () => {
   expect(findingsOf(untrusted, { selfSigned: true }, -48)).toEqual([{ id: 'expired', concern: 'danger', count: 2 }]);
 });
 
-test('weaknesses stand before what is only worth knowing', () => {
+test('weaknesses come before plain information', () => {
   const leaf = { key: 'RSA 1024', signature: 'ECDSA with SHA-1', validation: 'extended' } as const;
   const ids = (report: Partial<TlsReport>, certificate: Partial<CertificateSummary>) =>
     findingsOf(report, certificate).map(({ id }) => id);

@@ -1,4 +1,4 @@
-/** What there is to say of a site's certificate. */
+/** The findings about a site's certificate. */
 import type { CertificateSummary, TlsReport } from '../../../../../contract/index.ts';
 import type english from '../../../../locales/en.json';
 import {
@@ -19,7 +19,7 @@ import { type Concern, concernRank } from '../findings/findings.ts';
 
 const DAY_MS = 86_400_000;
 
-/** Its texts stand in the catalogue under its id. */
+/** Its texts are in the catalogue under `tls.findings.<id>`. */
 export interface CertificateFinding {
   id: keyof typeof english.tls.findings;
   concern: Concern;
@@ -27,11 +27,11 @@ export interface CertificateFinding {
   args: Record<string, string | number>;
 }
 
-/** Whole days; negative once it has run out. */
+/** The number of full days until the certificate expires, which is negative afterwards. */
 export const daysLeft = ({ notAfter }: CertificateSummary, now: number): number | null =>
   notAfter === null ? null : Math.floor((notAfter - now) / DAY_MS);
 
-/** The worst first. */
+/** The most serious findings come first. */
 export function certificateFindings(report: TlsReport, now: number): CertificateFinding[] {
   const [leaf] = report.chain;
   if (!leaf) return [];
@@ -54,7 +54,7 @@ const finding = (
   args: CertificateFinding['args'] = {},
 ): CertificateFinding => ({ id, concern, Icon, args });
 
-/** Of one that has run out, nothing else matters. */
+/** An expired certificate already has a finding, so no other reason is given. */
 function trustFinding({ trusted, host, problem }: TlsReport, leaf: CertificateSummary, now: number) {
   if (trusted || (daysLeft(leaf, now) ?? 0) < 0) return null;
   if (leaf.selfSigned) return finding('selfSigned', 'danger', UserIcon);
@@ -94,7 +94,7 @@ function versionFinding({ version }: TlsReport) {
   return version === 'TLS 1.2' ? finding('tls12', 'info', LockIcon, { version }) : null;
 }
 
-/** A star stands for exactly one label. */
+/** A star matches exactly one label. */
 export function certNameMatchesHost(certName: string, host: string): boolean {
   const name = certName.toLowerCase();
   return name === host || (name.startsWith('*.') && host.slice(host.indexOf('.')) === name.slice(1));

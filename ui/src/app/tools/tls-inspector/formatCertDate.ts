@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 
-/** In the words of the user's language; empty without a date. */
+/** Formats a date in the user's language. Empty without a date. */
 export function formatCertDate(milliseconds: number | null): string {
   if (milliseconds === null) return '';
   const date = new Date(milliseconds);

@@ -2,10 +2,10 @@ import type { TlsAnswer, TlsFailure, TlsReport } from '../../../../../contract/i
 import { createStore } from '../../store.ts';
 
 export interface TlsInspection {
-  /** Grows with every answer: what belongs to one ends with it. */
+  /** Increases with every answer, so that components can reset their state. */
   id: number;
   isBusy: boolean;
-  /** Of the last answer, as is the failure; both stay until the next one is there. */
+  /** The result of the last answer is either a report or a failure. It stays until the next answer. */
   report: TlsReport | null;
   failure: TlsFailure | null;
 }
@@ -14,7 +14,7 @@ const NOTHING: Omit<TlsInspection, 'id'> = { isBusy: false, report: null, failur
 
 export function createTlsInspector(inspectTls: ((site: string) => Promise<TlsAnswer>) | undefined) {
   const store = createStore<TlsInspection>({ id: 0, ...NOTHING });
-  /** The latest site asked about, or its end. */
+  /** The id of the latest inspection. Clearing the result also increases it, so that late answers are ignored. */
   let latest = 0;
 
   return {

@@ -4,7 +4,7 @@ import remarkGfm from 'remark-gfm';
 
 const PLUGINS = [remarkGfm];
 
-/** Nothing in an answer reaches the web by itself: its pictures show as their words. */
+/** Answers must not load anything from the web, so pictures are replaced with their descriptions. */
 const PARTS: Components = {
   a: ({ href = '', children }) =>
     /^https?:\/\//i.test(href) ? <WebLink address={href}>{children}</WebLink> : children,
@@ -27,14 +27,16 @@ const PARTS: Components = {
   pre: ({ children }) => <pre dir="ltr">{children}</pre>,
 };
 
-/** Markdown, as the assistant writes it. HTML in it stays text. */
+/** Renders the Markdown of an answer. HTML is shown as text. */
 export const Answer = memo(({ text }: { text: string }) => (
   <div className="zivra-answer" dir="auto">
     {formatted(text)}
   </div>
 ));
 
-/** What is nested too deeply to be drawn stands as it was written: the conversation has to open again. */
+/**
+ * Text that is nested too deeply to be rendered is shown as written. Otherwise, the conversation could not be opened.
+ */
 function formatted(text: string): ReactNode {
   try {
     return Markdown({ remarkPlugins: PLUGINS, components: PARTS, children: text });

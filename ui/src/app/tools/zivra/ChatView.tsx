@@ -78,7 +78,7 @@ function Messages({ zivra, state, messages, isAsking }: MessagesProps) {
   const proposal = state.proposal?.conversationId === state.currentId ? state.proposal : null;
   const scroller = useRef<HTMLDivElement>(null);
   const wasShown = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever comes last is to be seen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls down whenever something is added
   useEffect(() => {
     const isInstant = !wasShown.current || prefersReducedMotion();
     wasShown.current = true;
@@ -109,7 +109,7 @@ function Messages({ zivra, state, messages, isAsking }: MessagesProps) {
   );
 }
 
-/** What the field for the next question says, and whether it takes one. */
+/** The texts of the input field, and whether it is disabled. */
 function useComposerWords({ access, choice, asking }: ZivraState) {
   const { t, i18n } = useTranslation();
   const { connections = [], blocked } = access ?? {};

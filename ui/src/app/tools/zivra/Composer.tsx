@@ -13,7 +13,7 @@ interface ComposerProps {
   /** The line below the field. */
   note: string;
   disabled: boolean;
-  /** The buttons of a proposal stand above. */
+  /** A proposed action waits for the user's decision. */
   hasProposal: boolean;
   onSend: (question: string) => void;
 }
@@ -24,7 +24,7 @@ export function Composer(props: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusAfterWork(disabled);
   useEffect(() => (hasProposal ? () => focusWhenLost(field.current) : undefined), [hasProposal]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the cursor goes along into another conversation
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only moves the cursor into the field when another conversation is opened
   useEffect(() => {
     field.current?.focus();
     field.current?.setSelectionRange(text.length, text.length);
@@ -36,7 +36,7 @@ export function Composer(props: ComposerProps) {
     if (canSend) onSend(question);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    // An input method takes Enter for itself.
+    // While an input method is composing a word, Enter confirms the word.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     send();

@@ -8,7 +8,7 @@ interface ProposalProps {
   zivra: ZivraController;
 }
 
-/** What the assistant would do. Nothing happens before the user has confirmed it. */
+/** An action that the assistant proposes. It only runs after the user has confirmed it. */
 export function Proposal({ proposal, zivra }: ProposalProps) {
   const { t } = useTranslation();
   const severityText = useProtectionText();

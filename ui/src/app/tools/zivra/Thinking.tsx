@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 const WORDS = ['thinking', 'working', 'checking', 'stillWorking', 'nearlyThere'] as const;
 const NEXT_WORD_MS = 4000;
 
-/** Stands where the answer will be. */
+/** Shown until the answer arrives. */
 export function Thinking() {
   const { t } = useTranslation();
   const [index, setIndex] = useState(0);

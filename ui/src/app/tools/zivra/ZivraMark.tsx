@@ -6,7 +6,7 @@ interface ZivraMarkProps extends Omit<ComponentProps<'img'>, 'src' | 'alt'> {
   size?: number | string;
 }
 
-/** The assistant's picture, where other tools have an icon. */
+/** The assistant's picture, which is used like the icons of other tools. */
 export const ZivraMark = ({ size, className, ...image }: ZivraMarkProps) => (
   <img
     width={size}

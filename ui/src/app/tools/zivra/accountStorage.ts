@@ -1,15 +1,15 @@
-/** Where each account's conversations and chosen model lie in the page's storage. */
+/** The keys under which the page's storage contains the conversations and the chosen model of each account. */
 import { inTurn } from '../entries/inTurn.ts';
 import { removeWidgetValue } from '../toolValues.ts';
 
 export const CONVERSATIONS = 'conversations';
 export const MODEL_CHOICE = 'model';
 
-/** From the time before conversations were kept by account. */
+/** Used by earlier versions, which did not separate accounts. */
 export const LEGACY_STORAGE_ID = 'zivra';
 export const NO_ACCOUNT_STORAGE_ID = 'zivra-without-account';
 
-/** The key of the host's `ZivraAccessState`. */
+/** `accountKey` comes from the host's `ZivraAccessState`. */
 export const zivraStorageId = (accountKey: string): string =>
   accountKey ? `zivra.${fnv1a64Hex(accountKey)}` : NO_ACCOUNT_STORAGE_ID;
 
@@ -21,11 +21,11 @@ export function fnv1a64Hex(text: string): string {
   return hash.toString(16).padStart(16, '0');
 }
 
-/** One window at a time changes an account's conversations: sealing them takes a moment. */
+/** Only lets one window at a time change an account's conversations, because encrypting them is asynchronous. */
 export const inTurnWithConversations = <T>(storageId: string, work: () => T | Promise<T>): Promise<T> =>
   inTurn(storageId, work);
 
-/** For an account that is removed from this computer. It never fails. */
+/** Deletes the conversations of an account that is removed from this computer. Never throws. */
 export async function clearZivraHistoryForAccount(account: { email: string; companyName: string }): Promise<void> {
   const parts = [account.email, account.companyName].map((part) => part.trim().toLowerCase());
   if (!parts.some(Boolean)) return;
@@ -36,6 +36,6 @@ export async function clearZivraHistoryForAccount(account: { email: string; comp
       removeWidgetValue(storageId, MODEL_CHOICE);
     });
   } catch {
-    // What cannot be reached stays.
+    // Without access to the storage, nothing can be deleted.
   }
 }

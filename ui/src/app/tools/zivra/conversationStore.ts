@@ -1,7 +1,7 @@
 import { asRecord } from '../../requests.ts';
 import { localStore } from '../../storage.ts';
 import { createStore, type Readable } from '../../store.ts';
-import { openLocally, sealLocally } from '../toolSecrets.ts';
+import { decryptLocally, encryptLocally } from '../toolSecrets.ts';
 import { readWidgetValue, removeWidgetValue, widgetStorageKey, writeWidgetValue } from '../toolValues.ts';
 import {
   CONVERSATIONS,
@@ -13,14 +13,14 @@ import {
 import { type Conversations, type ConversationsChange, conversationsOf } from './conversations.ts';
 
 /**
- * An account's conversations: null until they have been read. They lie sealed in the page's storage, which all windows
- * share. What cannot be stored there, or would overwrite a list that does not open, is kept for as long as the window
- * lives.
+ * The conversations of an account, or null until they have been read. They are encrypted in the page's storage, which
+ * all windows share. Changes that cannot be saved are kept until the window is closed, for example if the stored list
+ * cannot be decrypted and would be overwritten.
  */
 export interface ConversationStore extends Readable<Conversations | null> {
-  /** Reads what is stored. */
+  /** Reads the stored conversations. */
   load(): Promise<void>;
-  /** Shows the change at once and stores it, beside whatever other windows have changed. */
+  /** Shows the change immediately, and then applies it to the stored list, which other windows may have changed. */
   change(change: ConversationsChange): void;
 }
 
@@ -43,7 +43,7 @@ export function createConversationStore(storageId: string): ConversationStore {
         unsaved = unsaved.slice(saved.length);
       });
     } catch {
-      // The changes wait for the next time.
+      // The changes are saved the next time.
     }
     show();
   }
@@ -59,22 +59,27 @@ export function createConversationStore(storageId: string): ConversationStore {
   };
 }
 
-/** Fails when there is something that does not open. */
+/** Throws if the stored list cannot be decrypted. */
 async function readConversations(storageId: string): Promise<Conversations> {
   const text = localStore.read(widgetStorageKey(storageId, CONVERSATIONS));
   if (!text) return [];
   const value: unknown = JSON.parse(text);
-  // Earlier versions stored the list as it is.
-  const list: unknown = Array.isArray(value) ? value : JSON.parse(await openLocally(storageId, asRecord(value) ?? {}));
+  // Earlier versions did not encrypt the list.
+  const list: unknown = Array.isArray(value)
+    ? value
+    : JSON.parse(await decryptLocally(storageId, asRecord(value) ?? {}));
   if (!Array.isArray(list)) throw new Error('This is no list of conversations.');
   return conversationsOf(list);
 }
 
 async function writeConversations(storageId: string, all: Conversations): Promise<void> {
-  writeWidgetValue(storageId, CONVERSATIONS, await sealLocally(storageId, JSON.stringify(all)));
+  writeWidgetValue(storageId, CONVERSATIONS, await encryptLocally(storageId, JSON.stringify(all)));
 }
 
-/** Gives the account the conversations from before they were kept by account; true when there were any. */
+/**
+ * Moves the conversations of earlier versions, which did not separate accounts, to this account. Returns whether there
+ * were any.
+ */
 export async function migrateZivraHistory(storageId: string, allowed: boolean): Promise<boolean> {
   if (!allowed || storageId === NO_ACCOUNT_STORAGE_ID) return false;
   const isStored = () => localStore.read(widgetStorageKey(storageId, CONVERSATIONS)) !== null;

@@ -12,7 +12,7 @@ test.each([
   expect(fnv1a64Hex(text)).toBe(hash);
 });
 
-test('conversations without an account lie apart from those of any account and from the old ones', () => {
+test('conversations without an account are stored separately from those of accounts and of earlier versions', () => {
   expect(zivraStorageId('')).not.toMatch(/^zivra(\.|$)/);
   expect(zivraStorageId('ana@acme.example|acme')).toMatch(/^zivra\.[0-9a-f]{16}$/);
 });
@@ -23,11 +23,11 @@ test.each([
   ['x'.repeat(60), 'x'.repeat(60)],
   ['x'.repeat(61), `${'x'.repeat(57)}…`],
   ['🔒'.repeat(61), `${'🔒'.repeat(57)}…`],
-])('a conversation is called by its first question, cut to its length', (content, title) => {
+])('the title of a conversation is its first question, which may be shortened', (content, title) => {
   expect(conversationTitle([{ role: 'user', content }], t)).toBe(title);
 });
 
-test('a conversation keeps its latest messages, and the oldest one makes room', () => {
+test('only the latest conversations and messages are kept', () => {
   let all: Conversations = [];
   for (let number = 0; number < 21; number += 1) all = ask(`c${number}`, 'Hello')(all);
   expect([all.length, all[0]?.id]).toEqual([20, 'c1']);

@@ -7,7 +7,7 @@ export interface ZivraConversation {
   messages: readonly ZivraMessage[];
 }
 
-/** In the order in which they were started; each has been begun with a question. */
+/** In the order in which they were started. Each begins with a question. */
 export type Conversations = readonly ZivraConversation[];
 
 const MAX_CONVERSATIONS = 20;
@@ -19,7 +19,7 @@ export const createConversation = (now: number): ZivraConversation => ({
   messages: [],
 });
 
-/** The stored list, without what is none of it. */
+/** Reads the stored list without its invalid entries. */
 export const conversationsOf = (list: readonly unknown[]): ZivraConversation[] =>
   list.flatMap((item) => {
     const { id, messages } = asRecord(item) ?? {};
@@ -32,10 +32,10 @@ function isMessage(value: unknown): value is ZivraMessage {
   return (role === 'user' || role === 'assistant') && typeof content === 'string';
 }
 
-/** Each change stands for itself, so that it can be made to whatever list another window has left. */
+/** A change is a function, so that it can also be applied to a list that another window has changed. */
 export type ConversationsChange = (all: Conversations) => Conversations;
 
-/** The user's words begin the conversation if it is new. */
+/** Adds a question, and also the conversation if it is new. */
 export const ask =
   (id: string, content: string): ConversationsChange =>
   (all) => {
@@ -43,7 +43,7 @@ export const ask =
     return say(begun, id, { role: 'user', content }).slice(-MAX_CONVERSATIONS);
   };
 
-/** An answer to a conversation that is gone goes nowhere. */
+/** Adds an answer, unless the conversation was deleted. */
 export const reply =
   (id: string, content: string): ConversationsChange =>
   (all) =>

@@ -5,7 +5,7 @@ import type { ZivraAccessState, ZivraStatus } from '../../../../../contract/inde
 export interface ZivraAccess {
   enabled: boolean;
   status: ZivraStatus;
-  /** Why she takes no questions for now. */
+  /** Why she does not answer questions at the moment. */
   blocked: { code: string; resetsAt: string } | null;
   zivraVersion: string;
   /** Empty without an active account. */
@@ -43,7 +43,7 @@ export function useZivraAccess(enabled = true): ZivraAccess {
     let isGone = false;
     const adopt = (state: Partial<ZivraAccessState>) => isGone || setAccess(readAccess(state));
     const { getZivraAccess, onZivraAccessChanged } = globalThis.desktopBridge ?? {};
-    // Without a host to ask, the account is as known as it will ever be.
+    // Without a host, there is no account to wait for.
     if (getZivraAccess) getZivraAccess().then(adopt, () => adopt({ enabled: false }));
     else setAccess({ ...UNASKED, accountKnown: true });
     const stopListening = onZivraAccessChanged?.(adopt);

@@ -47,7 +47,7 @@ let access: ZivraAccessState;
 let chat: (request: ZivraChatRequest) => Promise<ZivraChatReply> | ZivraChatReply;
 let close: (() => void)[];
 let settled: () => Promise<void>;
-/** Until everything that was begun is stored. */
+/** Waits until all changes are stored. */
 const settle = async () => {
   await new Promise((done) => setTimeout(done));
   await settled();
@@ -91,7 +91,7 @@ async function switchTo(next: ZivraAccessState) {
 const kept = (zivra: ZivraController) =>
   zivra.state.getState().conversations?.map(({ messages }) => messages.map(({ content }) => content));
 
-test('two windows keep each other’s conversations, sealed', async () => {
+test('two windows preserve each other’s conversations, and encrypt them', async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   await Promise.all([one.send('First'), other.send('Second')]);
   await settle();
@@ -102,7 +102,7 @@ test('two windows keep each other’s conversations, sealed', async () => {
   ]);
   expect(localStorage.getItem(KEPT)).not.toContain('First');
 
-  // What one window deletes stays deleted when the other goes on.
+  // A conversation that one window has deleted is not restored by the other.
   again.deleteConversations([again.state.getState().conversations?.[0]?.id ?? '']);
   await settle();
   await other.send('More');
@@ -110,7 +110,7 @@ test('two windows keep each other’s conversations, sealed', async () => {
   expect(kept(other)).toEqual([['Second', 'You said: Second', 'More', 'You said: More']]);
 });
 
-test('a late answer goes to the conversation that asked, or nowhere', async () => {
+test('a late answer is added to its own conversation, unless that was deleted', async () => {
   const zivra = await openWindow();
   let answer = (_reply: ZivraChatReply) => {};
   const ask = (question: string) => {
@@ -140,7 +140,7 @@ test('a late answer goes to the conversation that asked, or nowhere', async () =
   expect(kept(zivra)).toEqual([]);
 });
 
-test('plain conversations are read and sealed; a list that does not open is left as it is', async () => {
+test('plain conversations are read and then encrypted, but a list that cannot be decrypted is never overwritten', async () => {
   const plain = JSON.stringify([{ id: 'c1', messages: [{ role: 'user', content: 'Old' }] }, { id: 7 }, null]);
   localStorage.setItem(KEPT, plain);
   const zivra = await openWindow();
@@ -157,14 +157,14 @@ test('plain conversations are read and sealed; a list that does not open is left
   expect(kept(stranger)).toEqual([['Hello', 'You said: Hello']]);
   expect(localStorage.getItem(KEPT)).toBe(sealed);
 
-  // The bridge may have failed for a moment only.
+  // The secret may only have been unavailable for a moment.
   fake.host('get-secret', () => 'test-secret');
   await stranger.send('Again');
   await settle();
   expect(kept(await openWindow())).toHaveLength(2);
 });
 
-test('conversations from before accounts move over once the user has agreed, and go with the account', async () => {
+test('conversations of earlier versions are moved to the account once the user has agreed, and deleted with it', async () => {
   const legacy = JSON.stringify([{ id: 'c1', messages: [{ role: 'user', content: 'Old' }] }]);
   localStorage.setItem('vxr.widget.zivra.conversations', legacy);
   access = CHECKING;
@@ -181,7 +181,7 @@ test('conversations from before accounts move over once the user has agreed, and
   expect(Object.keys(localStorage)).toEqual(['orvex.zivra.agreement.c1']);
 });
 
-test('the chosen model outlives a check of the access, and gives way when it is no longer offered', async () => {
+test('the chosen model is kept while access is checked, and replaced if it is no longer offered', async () => {
   const zivra = await openWindow();
   zivra.choose({ connectionId: 'c1', modelId: 'm2' });
   access = CHECKING;
@@ -208,7 +208,7 @@ async function say(question: string): Promise<void> {
   });
 }
 
-test('what could do harm runs only once the user has said that they know', async () => {
+test('a risky action only runs after the user has acknowledged the risk', async () => {
   const run = vi.fn(() => ({ ok: false }));
   fake.host('zivra-run-capability', run);
   const proposal = {
@@ -240,7 +240,7 @@ test.each<[string, ZivraChatReply, string]>([
     'at its limit right now',
   ],
   ['an answer that says nothing', { ok: true, events: [] }, 'Something went wrong'],
-])('%s shows as an error alone', async (_name, reply, words) => {
+])('%s is only shown as an error', async (_name, reply, words) => {
   chat = () => reply;
   await openChat();
   await say('Hello');
@@ -248,7 +248,7 @@ test.each<[string, ZivraChatReply, string]>([
   expect(screen.getByRole('log').children).toHaveLength(2);
 });
 
-test('an answer loads nothing, runs nothing, and opens only web addresses, in the browser', () => {
+test('an answer cannot load or run anything, and its web links open in the browser', () => {
   const open = vi.fn(() => true);
   fake.host('open-url-external', open);
   const { container } = render(
@@ -269,7 +269,7 @@ test('an answer loads nothing, runs nothing, and opens only web addresses, in th
   expect(open).toHaveBeenCalledExactlyOnceWith('https://www.example.com/');
 });
 
-test('an answer that cannot be drawn stands as it was written', () => {
+test('an answer that cannot be rendered is shown as written', () => {
   const answer = '>'.repeat(4000);
   expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
 });

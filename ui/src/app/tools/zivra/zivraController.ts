@@ -21,29 +21,29 @@ export interface ZivraProposal {
   arguments: Record<string, unknown>;
   risk: string;
   title: string;
-  /** Whether the user has said that they know what it does; null when they need not. */
+  /** Whether the user has acknowledged the risk. Null if that is not necessary. */
   acknowledged: boolean | null;
 }
 
 export interface ZivraState {
-  /** None until the host has answered. */
+  /** Null until the host has answered. */
   access: Partial<ZivraAccessState> | null;
-  /** The user knows where their questions go. */
+  /** The user has agreed to the terms of the assistant. */
   isAgreed: boolean;
-  /** None until they have been read. */
+  /** Null until they have been read. */
   conversations: Conversations | null;
-  /** The conversation that is shown; a new one is not among the others yet. */
+  /** The conversation that is shown. A new one is not in the list yet. */
   currentId: string;
   choice: ZivraModelChoice | null;
-  /** The next question, as far as it is written. */
+  /** The question that the user is writing. */
   draft: string;
-  /** The conversation whose question waits for its answer. */
+  /** The conversation that is waiting for an answer. */
   asking: string | null;
   failure: (ZivraFailure & { conversationId: string }) | null;
   proposal: (ZivraProposal & { conversationId: string }) | null;
 }
 
-/** Of an account whose conversations have not been read. */
+/** For an account whose conversations have not been read yet. */
 const NOTHING_SAID: Omit<ZivraState, 'access' | 'isAgreed'> = {
   conversations: null,
   currentId: '',
@@ -58,19 +58,19 @@ const AGREED = 'accepted';
 const agreementKey = (access: Partial<ZivraAccessState> | null) =>
   `orvex.zivra.agreement.${access?.defaultConnectionId || 'device'}`;
 
-/** All that the assistant's screen knows and does. It outlives the screen: a question is answered meanwhile. */
+/** The state and the actions of the assistant's screen. They outlive the screen, so that answers can still arrive. */
 export class ZivraController {
   readonly state: Readable<ZivraState>;
 
   #state = createStore<ZivraState>({ access: null, isAgreed: false, ...NOTHING_SAID });
   #clock: Clock;
-  /** The active account's. */
+  /** The storage id of the active account. */
   #storageId = '';
   #store: ConversationStore | null = null;
-  /** A question may still wait for its answer when another account has become the active one. */
+  /** Includes earlier accounts, because their answers may still arrive. */
   #stores = new Map<string, ConversationStore>();
-  #leaveStore = () => {};
-  /** The last question. What comes for an earlier one counts no more. */
+  #unsubscribe = () => {};
+  /** Identifies the last question. Answers to earlier ones are stored, but do not change the screen. */
   #turn = {};
 
   constructor(clock: Clock) {
@@ -78,7 +78,7 @@ export class ZivraController {
     this.state = this.#state;
   }
 
-  /** Keeps up with the host and with other windows until the function that it returns is called. */
+  /** Follows changes by the host and by other windows until the returned function is called. */
   watch = (): (() => void) => {
     let isGone = false;
     const adopt = (access: Partial<ZivraAccessState>) => isGone || this.#adopt(access);
@@ -133,14 +133,14 @@ export class ZivraController {
   // ---- The account's conversations ----
 
   #openAccount(storageId: string): void {
-    this.#leaveStore();
+    this.#unsubscribe();
     this.#storageId = storageId;
     this.#turn = {};
     this.#change(NOTHING_SAID);
     const store = this.#stores.get(storageId) ?? createConversationStore(storageId);
     this.#stores.set(storageId, store);
     this.#store = store;
-    this.#leaveStore = store.subscribe(() => {
+    this.#unsubscribe = store.subscribe(() => {
       const conversations = store.getState();
       const { currentId } = this.#now;
       this.#change({ conversations, currentId: currentId || this.#lastOf(conversations) });
@@ -176,7 +176,7 @@ export class ZivraController {
       localStore.write(widgetStorageKey(this.#storageId, MODEL_CHOICE), JSON.stringify(choice));
   };
 
-  /** Only once there are models: until the company has answered, none are offered, and no choice would be left. */
+  /** Before the company's server has answered, no models are offered, and the stored choice would be lost. */
   #chooseDefault(): void {
     const { access, choice } = this.#now;
     const { connections = [], defaultConnectionId = '', defaultModelId = '' } = access ?? {};
@@ -249,7 +249,7 @@ export const findModel = (connections: readonly ZivraConnection[], { connectionI
 
 type Answer = ZivraFailure | { text: string; proposal: ZivraProposal | null };
 
-/** An error wins over whatever else the server has said; to have said nothing is one too. */
+/** An error takes precedence over everything else in the reply. An empty reply is an error as well. */
 function readAnswer(reply: ZivraChatReply): Answer {
   if (!reply.ok) return { code: reply.code };
   const dataOf = (name: string) => asRecord(reply.events.find(({ event }) => event === name)?.data) ?? {};

@@ -24,7 +24,7 @@ const TEXTS = new Map<string, TextKey>([
   ['provider_usage_unavailable', 'tools.zivra.errors.providerBusy'],
 ]);
 
-/** What a question failed with; `resetsAt` says when it may be asked again. */
+/** Why a question failed, and when the next one is allowed. */
 export interface ZivraFailure {
   code: string;
   resetsAt?: string;
@@ -35,7 +35,7 @@ export function zivraErrorText({ code, resetsAt }: ZivraFailure, t: TFunction, l
   return t('tools.zivra.errors.allowanceSpent', { date: allowanceResetDate(resetsAt, language) });
 }
 
-/** An allowance is for a calendar month, by universal time. */
+/** Allowances are for a calendar month in UTC. */
 export function allowanceResetDate(time: string | undefined, language: string, today = new Date()): string {
   const told = new Date(time ?? '');
   const nextMonth = new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + 1));

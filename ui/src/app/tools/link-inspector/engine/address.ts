@@ -1,18 +1,18 @@
-/** Takes the part of a link after its scheme apart, as a browser does. */
+/** Splits the address in a link into its parts, as browsers do. */
 import { isWebScheme } from './schemes.ts';
 
 interface AddressParts {
-  /** What stands before the "@". */
+  /** The part before the "@". */
   userInfo: string;
   hostText: string;
   port: number | string | null;
-  /** Path, query and fragment, as they stand. */
+  /** Path, query and fragment, as written. */
   pathPart: string;
 }
 
-/** `rest` is what follows the colon of a link to a host. */
+/** `rest` is the part of the link after the scheme's colon. */
 export function splitAddress(scheme: string, rest: string): AddressParts {
-  // Browsers read a web address with any number of slashes before its host.
+  // Browsers accept any number of slashes before the host of a web address.
   const address = rest.slice(isWebScheme(scheme) ? rest.search(/[^/\\]|$/) : 2);
   const authority = address.split(/[/?#\\]/, 1)[0] ?? '';
   const at = authority.lastIndexOf('@');
@@ -25,7 +25,7 @@ export function splitAddress(scheme: string, rest: string): AddressParts {
 
 function splitPort(hostAndPort: string): Pick<AddressParts, 'hostText' | 'port'> {
   if (hostAndPort.startsWith('[')) {
-    // The colons of an IPv6 address stand in its brackets.
+    // IPv6 addresses contain colons themselves, but only within the brackets.
     const end = hostAndPort.indexOf(']') + 1 || hostAndPort.length;
     const port = hostAndPort[end] === ':' ? readPort(hostAndPort.slice(end + 1)) : null;
     return { hostText: hostAndPort.slice(0, end), port };
@@ -36,7 +36,7 @@ function splitPort(hostAndPort: string): Pick<AddressParts, 'hostText' | 'port'>
   return { hostText: hostAndPort.slice(0, colon), port: readPort(portText) };
 }
 
-/** As text where a number would lose digits; null for what is no port. */
+/** Returns a string if a number would lose digits, and null for an invalid port. */
 function readPort(text: string): AddressParts['port'] {
   if (!/^[+-]?\d{1,20}$/.test(text)) return null;
   const value = BigInt(text.replace('+', ''));

@@ -1,4 +1,4 @@
-/** Whether a site belongs to a brand, or passes itself off as one. */
+/** Finds out whether a site belongs to a brand, or imitates one. */
 import { type Concern, concernRank, type LinkFinding } from '../../findings/findings.ts';
 import { type BrandRecord, BrandTable } from './brands.ts';
 import { CHEAP_ENDINGS } from './endings.ts';
@@ -9,7 +9,7 @@ import type { SuffixMatch } from './publicSuffixList.ts';
 import { DELIVERY_WORDS, SIGN_IN_WORDS } from './scamWords.ts';
 import { graphemes, hasFewerGraphemes, isAlphabetic, pathWords } from './text.ts';
 
-/** A site that somebody registered. */
+/** A site with a registered name. */
 type OwnedSite = SuffixMatch & { owner: string };
 
 const isLong = (keyword: string): boolean => keyword.length >= 6;
@@ -40,7 +40,7 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
 export function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
   if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
     return true;
-  // Under a hosting company's ending, any customer of it can take the brand's name.
+  // Customers of a hosting company can choose any free name under its ending.
   if (!brand.countryDomains || isPrivate || !brand.keywords.includes(firstLabel(owner))) return false;
   const ending = lastLabel(suffix);
   return isAlphabetic(ending) && graphemes(ending).length === 2;
@@ -53,14 +53,14 @@ interface Address {
   subdomainTokens: ReadonlySet<string>;
   /** Without their hyphens. */
   subdomains: readonly string[];
-  /** Every token of the name, those of the owner first, as it looks at a glance. */
+  /** The tokens of the host's name with their skeletons, those of the owner first. */
   looks: readonly { token: string; skeleton: string }[];
   words: readonly string[];
   asksToSignIn: boolean;
   isSuspicious: boolean;
 }
 
-/** They hold a brand's name by chance, or are one letter away from it. */
+/** Words that contain a brand's name by chance, or differ from it by one letter. */
 const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf/g;
 const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
 
@@ -90,17 +90,17 @@ function readAddress({ owner, suffix }: OwnedSite, labels: readonly string[], pa
   };
 }
 
-/** The ways in which an address may borrow a brand's keyword, the most telling first. */
+/** The ways in which an address uses a brand's keyword, the clearest one first. */
 function* imitations(brand: BrandRecord, keyword: string, address: Address): Generator<LinkFinding> {
   if (brand.common && !address.isSuspicious) return;
   const { owner, ownerTokens } = address;
   const names = { brand: brand.name, owner };
   const strength: Concern = brand.common ? 'warning' : 'danger';
 
-  const isInFront =
+  const isInSubdomain =
     address.subdomainTokens.has(keyword) ||
     (isLong(keyword) && address.subdomains.some((label) => label.includes(keyword)));
-  if (isInFront) {
+  if (isInSubdomain) {
     const texts = { title: 'titleImitates', detail: 'detailImitates' } as const;
     yield linkFinding('brand', strength, 'drama', { ...texts, args: { ...names, keyword } });
   }
@@ -140,7 +140,7 @@ function skeletonOf(keyword: string): string {
   return skeleton;
 }
 
-/** How many letters were added, left out or changed; 2 stands for anything that is clearly further away. */
+/** The number of letters that were added, left out or changed. Returns 2 if the lengths differ by more than one. */
 export function graphemeEditDistance(a: string, b: string): number {
   const [from, to] = [graphemes(a), graphemes(b)];
   if (Math.abs(from.length - to.length) > 1) return 2;

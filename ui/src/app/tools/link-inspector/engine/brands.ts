@@ -1,27 +1,27 @@
 /**
- * The names that scam sites like to pass for, and the sites that those brands really own. A wrong site here calls a
- * stranger's page genuine: one that is only probably theirs is left out, and so is one where anybody can make pages.
+ * The brands that scam sites imitate most, and their official sites. A wrong site in this list would be called genuine,
+ * so it contains no site that is uncertain, and none on which anyone can create pages.
  */
 
 export interface BrandRecord {
-  /** As the findings name it. */
+  /** The name that findings show. */
   name: string;
-  /** The words that stand for the brand in other people's site names. */
+  /** Words that refer to the brand in the names of sites. */
   keywords: readonly string[];
-  /** Registered names; one that begins with "." stands for every name under it. */
+  /** Registered names. One that starts with "." includes all names below it. */
   domains: readonly string[];
-  /** The keyword with the ending of any country is the brand's own site. */
+  /** The keyword with the ending of any country is also an official site. */
   countryDomains: boolean;
-  /** A name that is one letter away from a long keyword is a typo of it. */
+  /** Names that differ from a long keyword by one letter are reported as typos. */
   typos: boolean;
-  /** The keyword is also an ordinary word, or a few letters that many names hold. */
+  /** The keyword is also an ordinary word, or so short that many other names contain it. */
   common: boolean;
   government: boolean;
 }
 
 type BrandOptions = Partial<Pick<BrandRecord, 'countryDomains' | 'typos' | 'common' | 'government'>>;
 
-/** Keywords and domains are separated by blanks. */
+/** Keywords and domains are separated by spaces. */
 function makeBrandRecord(name: string, keywords: string, domains: string, options: BrandOptions = {}): BrandRecord {
   const words = (text: string) => text.split(/\s+/).filter(Boolean);
   const defaults = { countryDomains: false, typos: true, common: false, government: false };
@@ -32,7 +32,7 @@ const anyCountry = { countryDomains: true };
 const noTypos = { typos: false };
 const common = { common: true };
 
-/** The first record that a site belongs to names its owner; among equal suspicions the first counts. */
+/** The order matters: the first matching brand is reported. */
 export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Apple',
@@ -124,7 +124,7 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord('Halvercrest', 'halvercrest', ownSite()),
 ];
 
-/** The host of the maker's web site, which the installation names, and every name above it. */
+/** The host of the product's web site, which is a setting of the installation, and all names above it. */
 function ownSite(): string {
   const site = globalThis.desktopBridge?.externalLinks?.HALVERCREST_SITE ?? '';
   const labels = URL.canParse(site) ? new URL(site).hostname.split('.') : [];

@@ -5,7 +5,7 @@ import { decodePunycodeLabel, encodePunycodeLabel } from './punycode.ts';
 import { percentDecodeStrict } from './text.ts';
 
 describe('international labels', () => {
-  // The samples of RFC 3492, section 7.1, that a host name could hold.
+  // The examples of RFC 3492, section 7.1, that are possible in a host name.
   test.each([
     ['xn--egbpdaj6bu4bxfgehfvwxn', 'ليهمابتكلموشعربي؟'],
     ['xn--ihqwcrb4cv8a8dqg056pqjye', '他们为什么不说中文'],
@@ -20,19 +20,19 @@ describe('international labels', () => {
     expect(encodePunycodeLabel(text)).toBe(ascii);
   });
 
-  test('others stay as they are, and nonsense stands for nothing', () => {
+  test('other labels stay unchanged, and invalid ones are rejected', () => {
     expect(decodePunycodeLabel('PlainLabel')).toBe('PlainLabel');
     expect(encodePunycodeLabel('PlainLabel')).toBe('PlainLabel');
     expect(decodePunycodeLabel('XN--MNCHEN-3YA')).toBe('münchen');
     expect(decodePunycodeLabel('xn--')).toBe('');
-    // A letter that is none, a digit that is none, an end in the middle, and a code point beyond the last.
+    // An invalid letter, an invalid digit, a missing end, and a code point that does not exist.
     for (const broken of ['xn--é-abc', 'xn--abc-é', 'xn--mnchen-3y', 'xn--99999999']) {
       expect(decodePunycodeLabel(broken)).toBeNull();
     }
   });
 });
 
-test('the longest rule decides which part of a name was registered', () => {
+test('the longest matching rule determines the registered part of a name', () => {
   const list = parsePublicSuffixList(`
     // comment
     com

@@ -1,11 +1,11 @@
-/** Domain endings that say something by themselves. */
+/** Domain endings that are suspicious by themselves. */
 
-/** They cost next to nothing, and are common in spam. */
+/** Very cheap, and common in spam. */
 export const CHEAP_ENDINGS: ReadonlySet<string> = new Set([
   ...['top', 'xyz', 'icu', 'click', 'buzz', 'rest', 'cfd', 'sbs', 'cyou', 'bond', 'monster', 'quest', 'lol'],
   ...['gq', 'ml', 'cf', 'tk', 'ga', 'work', 'support', 'country', 'kim', 'loan', 'men', 'cc', 'vip', 'pw', 'ws', 'su'],
   ...['win', 'bid', 'mom', 'pics', 'autos', 'boats', 'homes', 'yachts', 'beauty', 'hair', 'skin', 'makeup'],
 ]);
 
-/** They look like the ending of a file. */
+/** These look like the extensions of files. */
 export const FILE_LIKE_ENDINGS: ReadonlySet<string> = new Set(['zip', 'mov']);

@@ -1,4 +1,4 @@
-/** Finds the links in what somebody pasted: one link, or a whole message. */
+/** Finds the links in a pasted text, which can be a single link or a whole message. */
 import { BrandTable } from './brands.ts';
 import { FILE_LIKE_ENDINGS } from './endings.ts';
 import type { PublicSuffixList } from './publicSuffixList.ts';
@@ -9,10 +9,10 @@ import { hasFewerGraphemes, isAll, isAlphabetic, isMixedCase } from './text.ts';
 const OPENING_MARKS = '([{<"\'\u00ab\u201c\u2018';
 const CLOSING_MARKS = '.,;:!?)]}>"\'\u00bb\u201d\u2019';
 
-/** Each once, in the order of the text, but those without a scheme last. */
+/** Returns each link once, in the order of the text. Links without a scheme come last. */
 export function extractLinks(text: string, list: PublicSuffixList): string[] {
   const words = splitWords(text);
-  // Most words of a long message need no second look.
+  // Most words of a long message cannot be links.
   const suspects = words.filter((word) => /[.:]/.test(word));
   const tokens = suspects.map(trimLinkToken).filter(Boolean);
   let links = tokens.filter(hasLinkScheme);
@@ -20,7 +20,7 @@ export function extractLinks(text: string, list: PublicSuffixList): string[] {
     suspects.filter((word) => !hasLinkScheme(trimLinkToken(word))),
     list,
   );
-  // Beside a full link, "report.zip" is more likely a file.
+  // If the text also contains a full link, "report.zip" is more likely a file.
   links.push(...(links.length === 0 ? bare : bare.filter((link) => !isLikeFile(link))));
   if (links.length === 0 && tokens.length === 1) {
     const isAlone = words.filter(trimLinkToken).length === 1;
@@ -31,8 +31,8 @@ export function extractLinks(text: string, list: PublicSuffixList): string[] {
 }
 
 /**
- * Mail programs write a link as "your bank <https://...>", chats as "[your bank](https://...)". Where it leads goes
- * before what it says.
+ * Mail programs write a link as "your bank <https://...>", chat programs as "[your bank](https://...)". The address is
+ * moved before the words.
  */
 function splitWords(text: string): string[] {
   const words = text.replace(/\]\((?=https?:)/gi, ' <').split(/[\s\x85]+|(?=<https?:)/i);
@@ -45,7 +45,7 @@ function splitWords(text: string): string[] {
 const isLikeFile = (link: string): boolean =>
   FILE_LIKE_ENDINGS.has(hostPart(link).split('.').at(-1)?.toLowerCase() ?? '');
 
-/** Takes off the brackets, quotes and stops that the sentence has put around a link, but none that belong to it. */
+/** Removes the brackets, quotes and punctuation around a link, but keeps those that belong to it. */
 function trimLinkToken(token: string): string {
   let [start, end] = [0, token.length];
   while (start < end && OPENING_MARKS.includes(token.charAt(start))) start++;
@@ -65,7 +65,7 @@ function trimClosingMarks(token: string): string {
 
 const count = (text: string, character: string): number => text.split(character).length - 1;
 
-/** Site names without a scheme, such as "example.com/offer". */
+/** Finds names of sites without a scheme, such as "example.com/offer". */
 function findBareHosts(words: readonly string[], list: PublicSuffixList): string[] {
   const links = scanBareDomains(words.join(' '), list);
   const hosts = new Set(links.map((link) => hostPart(link).toLowerCase()));
@@ -100,7 +100,7 @@ function isBareDomain(candidate: string, list: PublicSuffixList): boolean {
   const labels = host.split('.');
   const ending = labels.at(-1) ?? '';
   if (!isAlphabetic(ending) || !list.isTopLevelDomain(ending.toLowerCase())) return false;
-  // "end.So" is a missing blank rather than a site.
+  // "end.So" is a missing space rather than a site.
   if (isMixedCase(candidate.split('/', 1)[0]?.split('.').at(-1) ?? '')) return false;
   const isShort = labels.length === 2 && candidate === host && hasFewerGraphemes(labels[0] ?? '', 3);
   return !isShort || isKnownShortHost(host.toLowerCase());
@@ -112,11 +112,11 @@ const isKnownShortHost = (host: string): boolean =>
 const MAIL_DOMAIN = new RegExp(String.raw`@[${LETTERS}-]+(?:\.[${LETTERS}-]+)+`, 'gu');
 const MAILBOX = /[\p{L}\p{M}\p{N}._%+-]/u;
 
-/** Mail addresses become blanks, and everything else keeps its place. */
+/** Replaces mail addresses with spaces, so that everything else keeps its position. */
 function blankOutMail(text: string): string {
   let blanked = '';
   for (const { index, 0: domain } of text.matchAll(MAIL_DOMAIN)) {
-    // Read backwards from the "@": a search for the mailbox itself would try every place of a long word anew.
+    // Reads backwards from the "@". A regular expression for whole mail addresses would be slow for long words.
     let start = index;
     while (start > blanked.length && MAILBOX.test(text.charAt(start - 1))) start--;
     if (start === index) continue;
@@ -136,7 +136,7 @@ function isBareHostToken(token: string, list: PublicSuffixList): boolean {
   return !(token === host && hasFewerGraphemes(labels.at(-2) ?? '', 3));
 }
 
-/** Nothing else was pasted, so that anything like a name with a dot is meant as a site. */
+/** If nothing else was pasted, any name with a dot is probably a site. */
 function isLoneHostToken(token: string): boolean {
   const pieces = token.split('.').filter(Boolean);
   const ending = pieces.at(-1) ?? '';

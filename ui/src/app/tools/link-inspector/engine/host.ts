@@ -1,4 +1,4 @@
-/** How the host of a link is read: as a browser would reach it, and as a person would say it. */
+/** Reads the host of a link: the name that a browser would connect to, and its readable form. */
 import { decodePunycodeLabel, encodePunycodeLabel } from './punycode.ts';
 import { percentDecoded } from './text.ts';
 
@@ -6,10 +6,10 @@ export interface LinkHost {
   /** In Unicode. An IPv6 address keeps its brackets. */
   name: string;
   asciiName: string;
-  /** As they were written, and in Unicode; none for an IPv6 address, nor for a name longer than any site's. */
+  /** As written and in Unicode. Both are empty for IPv6 addresses, and for names that are too long to exist. */
   rawLabels: readonly string[];
   labels: readonly string[];
-  /** As it stands in the link, but for its case and its escapes. */
+  /** As written in the link, but in lower case and without escapes. */
   text: string;
   wasEncoded: boolean;
 }
@@ -30,16 +30,16 @@ export function readHost(written: string): LinkHost {
   return { name: labels.join('.'), asciiName, rawLabels, labels, text, wasEncoded };
 }
 
-/** One that would turn the letters around it another way stays in its "xn--" form. */
+/** Labels with characters that change the direction of text keep their "xn--" form. */
 function readLabel(written: string): string {
   const label = decodePunycodeLabel(written) ?? written;
   return /\p{Bidi_Control}/u.test(label) ? encodePunycodeLabel(label) : label;
 }
 
-/** Soft hyphens, joiners of words and the like. */
+/** Soft hyphens, word joiners and similar characters. */
 const INVISIBLE = /\u00ad|\u034f|[\u180b-\u180d]|\u200b|\u2060|\u2064|[\ufe00-\ufe0f]|\ufeff/g;
 
-/** Browsers skip what cannot be seen, and take circled, bold or wide letters for the plain ones. */
+/** Browsers ignore invisible characters, and read circled, bold or wide letters as plain ones. */
 function asBrowsersRead(host: string): string {
   const plain = host.replace(INVISIBLE, '').replace(/[^\0-\x7f]/gu, (character) => {
     const folded = character.normalize('NFKC').toLowerCase();

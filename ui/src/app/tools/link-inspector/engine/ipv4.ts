@@ -1,10 +1,10 @@
 export interface Ipv4Form {
   octets: number[];
-  /** Written in any other way than as four plain decimal numbers. */
+  /** Not written as four plain decimal numbers. */
   disguised: boolean;
 }
 
-/** The address that a browser reads from a host made of numbers, some of them perhaps octal or hexadecimal. */
+/** Reads the IP address in a host that consists of numbers, as browsers do. The numbers can be octal or hexadecimal. */
 export function parseIpv4Forms(labels: readonly string[]): Ipv4Form | null {
   if (labels.length < 1 || labels.length > 4) return null;
   const parts = labels.map(parsePart);
@@ -19,7 +19,7 @@ export function parseIpv4Forms(labels: readonly string[]): Ipv4Form | null {
   return { octets: [...parts, ...rest], disguised: !isPlain };
 }
 
-/** NaN for what is no number. */
+/** NaN if the label is not a number. */
 function parsePart(label: string): number {
   const [digits, base, allowed] = /^0x/i.test(label)
     ? ([label.slice(2), 16, /^[+-]?[\da-f]+$/i] as const)
@@ -30,7 +30,7 @@ function parsePart(label: string): number {
   return value < 0 ? Number.NaN : value;
 }
 
-/** In a home, a company, or on this very computer. */
+/** Addresses of home and company networks, and of this computer. */
 export function isPrivateIpv4([a = 0, b = 0]: readonly number[]): boolean {
   return (
     a === 10 ||

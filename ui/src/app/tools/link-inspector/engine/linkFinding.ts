@@ -12,7 +12,7 @@ interface FindingOptions<Id extends keyof FindingTexts> {
   detail?: TextOf<Id>;
 }
 
-/** A finding whose texts stand in the catalogue under its own name. */
+/** Creates a finding. Its texts are in the catalogue under `links.findings.<id>`. */
 export function linkFinding<Id extends keyof FindingTexts>(
   id: Id,
   concern: Concern,

@@ -40,7 +40,7 @@ describe('the links of a text', () => {
     ['a@b.com_c@d.com, example.com', ['example.com']],
     ['Pay at fee.top, see https://a.example', ['https://a.example', 'fee.top']],
     ['See https://a.example and open report.zip', ['https://a.example']],
-    // Where a link leads comes before what it says.
+    // The address of a link comes before its words.
     ['https://a.example<https://b.example/x>.', ['https://b.example/x', 'https://a.example']],
     [
       '[https://a.example](https://b.example), my site <https://c.example>',
@@ -50,7 +50,7 @@ describe('the links of a text', () => {
     ['https://', []],
   ])('%s', (text, links) => expect(extractLinks(text, publicSuffixList)).toEqual(links));
 
-  test('a paste of 100,000 characters takes no time to speak of, whatever it holds', () => {
+  test('a text of 100,000 characters is inspected quickly, whatever it contains', () => {
     const started = performance.now();
     for (const part of ['a.', 'a-', 'a@', '汉', 'site.com ', 'é.']) {
       const paste = part.repeat(100_000 / part.length);
@@ -58,19 +58,19 @@ describe('the links of a text', () => {
       inspectLinkText(`https://${paste}`, { publicSuffixList });
       inspectLinkText(`https://a.example/?u=https://b.example/${paste}`, { publicSuffixList });
     }
-    // A picture takes 17 ms. The limit leaves room for a busy machine; what is quadratic takes minutes.
+    // The limit is generous, because the machine may be busy. Quadratic code would take minutes.
     expect(performance.now() - started).toBeLessThan(3000);
   });
 });
 
-test('a link that bears a warning goes before the real site that a scam names', () => {
+test('a link with a warning takes precedence over the real site that a scam mentions', () => {
   const report = inspect('PayPal, https://www.paypal.com: pay at https://fee.example or paypal.evil.com');
   expect(report).toMatchObject({ owner: 'evil.com', otherLinks: 2 });
   expect(inspect('https://a.example http://b.example').owner).toBe('a.example');
 });
 
 describe('the parts of a link', () => {
-  test('a bare name counts as https', () => {
+  test('a name without a scheme is read as https', () => {
     expect(inspect('Go to www.shop.example.co.uk/a now, or to other.com')).toMatchObject({
       link: 'https://www.shop.example.co.uk/a',
       scheme: 'https',
@@ -89,7 +89,7 @@ describe('the parts of a link', () => {
     ['https://a\u3002example\uff0ecom', 'a.example.com', null],
     ['https://ex%61mple.com./', 'example.com', null],
     ['https://[2001:DB8::1]:8443/', '[2001:db8::1]', null],
-    // Browsers skip further slashes, invisible characters and the dress of letters.
+    // Browsers ignore additional slashes, invisible characters, and the style of letters.
     ['https:///bad.example', 'bad.example', null],
     ['http://\\/bad.example', 'bad.example', null],
     ['https://bad\u00ad.ex\u2060ample', 'bad.example', null],
@@ -108,9 +108,9 @@ describe('the parts of a link', () => {
     ['https://a.example:99999999999999999999/', undefined],
   ])('%s has the unusual port %s', (link, port) => expect(finding(link, 'port')?.args.port).toBe(port));
 
-  test('what a browser cannot open has no address to open', () => {
+  test('an address is only openable if browsers support it', () => {
     expect(inspect('https://bücher.example/ä').openable).toBe('https://xn--bcher-kva.example/ä');
-    expect(inspect('https://a b'.replace(' ', '<')).openable).toBeNull();
+    expect(inspect('https://a<b').openable).toBeNull();
     expect(inspect('mailto:a@b.example?subject=x').openable).toBe('mailto:a@b.example?subject=x');
   });
 });
@@ -139,26 +139,26 @@ describe('what a link does', () => {
     [`https://a.example/${'%41'.repeat(2)}${'a'.repeat(18)}`, 'encodedPath', undefined],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
-  test('the target is shown as it is meant, or as it stands when it is garbled', () => {
+  test('the target is decoded, or shown as written if that fails', () => {
     expect(finding('mailto:jane%40a.example?subject=hi', 'mailto')?.args.target).toBe('jane@a.example');
     expect(finding('mailto:jane%4?subject=hi', 'mailto')?.args.target).toBe('jane%4?subject=hi');
   });
 
-  test('programs are told apart by the system', () => {
+  test("the finding for a program depends on the user's system", () => {
     expect(finding('https://a.example/x.jar', 'download', 'mac')?.args).toEqual({ system: 'Windows' });
     expect(judged('https://a.example/x.ipa', 'download', '')).toBe('warning titleIpa');
     expect(judged('https://a.example/x.exe', 'download', '')).toBe('notice titleProgram');
   });
 });
 
-describe('whose site it is', () => {
+describe('the owner of a site', () => {
   test.each([
-    // A brand's own
+    // Official sites
     ['https://www.paypal.com/signin', 'brand', 'reassuring titleOfficial'],
     ['https://www.google.com.br', 'brand', 'reassuring titleOfficial'],
     ['https://www.sns.gov.pt', 'brand', 'reassuring titleOfficialGovernment'],
     ['https://paypal.com@evil.example', 'brand', undefined],
-    // Anybody can take the name under a hosting company's ending.
+    // Anyone can register names under a hosting company's ending.
     ['https://paypal.co.nl', 'brand', 'warning titleUsesName'],
     ['https://paypal.dhl-hub.com', 'brand', 'danger titleImitates'],
     ['https://my-paypal-account.example.com', 'brand', 'danger titleImitates'],
@@ -173,7 +173,7 @@ describe('whose site it is', () => {
     ['https://gis.example.com', 'brand', undefined],
     ['https://ups.a.example', 'brand', undefined],
     ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
-    // Built like a scam site's name
+    // Names like those of scam sites
     ['https://pagamentos-seur.com', 'scamName', 'warning title'],
     ['https://delivery-pt.com', 'scamName', 'warning title'],
     ['https://delivery-zq.com', 'scamName', undefined],
@@ -182,7 +182,7 @@ describe('whose site it is', () => {
     ['https://x1c2v3b4n.com', 'randomName', 'notice title'],
     ['https://xcvbn.com/login', 'randomName', 'warning title'],
     ['https://xcvb.com', 'randomName', undefined],
-    // Where it stands
+    // Platforms, short links and unusual endings
     ['https://jane.github.io', 'platform', 'notice title'],
     ['https://www.tax.service.gov.uk', 'platform', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
@@ -190,7 +190,7 @@ describe('whose site it is', () => {
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
     ['https://cheap.xyz', 'cheapEnding', 'notice title'],
-    // No name at all
+    // IP addresses and local names
     ['https://8.8.8.8', 'ip', 'warning title'],
     ['https://2130706433', 'ip', 'warning titleDisguised'],
     ['https://192.168.1.1', 'local', 'notice title'],
@@ -205,32 +205,32 @@ describe('whose site it is', () => {
     ['https://abc\u6c49.com', 'idn', 'info title'],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
-  test('a brand that is also an owner of short links is both', () => {
+  test('a short link of a brand is reported as both', () => {
     const { isShortened, findings } = inspect('https://t.co/abc');
     expect(isShortened).toBe(true);
     expect(findings.map(({ id }) => id)).toEqual(['shortener', 'brand', 'https']);
   });
 });
 
-describe('links that pass on to others', () => {
+describe('links that contain another link', () => {
   const onward = (link: string) => `https://a.example/?x=1&u=${encodeURIComponent(link)}`;
 
-  test('the destination is judged too', () => {
+  test('the other link is inspected as well', () => {
     const report = inspect(onward(encodeURIComponent('https://paypal.com@1.2.3.4/')));
     expect(report.destination).toMatchObject({ host: '1.2.3.4', verdict: 'danger' });
     expect(report.verdict).toBe('danger');
     expect(report.findings.find(({ id }) => id === 'passesOn')?.args).toEqual({ target: '1.2.3.4' });
   });
 
-  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s is another site, too', (link) => {
+  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s leads to another site', (link) => {
     expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
   });
 
-  test('within one site nothing is passed on', () => {
+  test('links within the same site are not reported', () => {
     expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
   });
 
-  test('two links deep is far enough', () => {
+  test('links within links are inspected up to the second level', () => {
     const report = inspect(onward(onward(onward('https://d.example/')).replace('a.example', 'b.example')));
     expect(report.destination?.destination).not.toBeNull();
     expect(report.destination?.destination?.destination).toBeNull();

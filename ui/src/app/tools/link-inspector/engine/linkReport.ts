@@ -1,4 +1,4 @@
-/** What a link says about itself, without being opened. */
+/** Inspects a link by its text alone, without opening it. */
 import { type Concern, highestConcern, type LinkFinding, sortFindings } from '../../findings/findings.ts';
 import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
@@ -11,22 +11,23 @@ import { readSite } from './site.ts';
 import { percentDecoded } from './text.ts';
 
 export interface LinkReport {
-  /** With "https://" in front when it had no scheme. */
+  /** Starts with "https://" if no scheme was written. */
   link: string;
   scheme: string;
-  /** In Unicode; null for a link that leads to no host, as `mailto:` does. */
+  /** In Unicode. Null for links without a host, such as `mailto:`. */
   host: string | null;
-  /** The host's "xn--" form; null when it is the same. */
+  /** The "xn--" form of the host. Null if it is the same. */
   asciiHost: string | null;
-  /** The name that somebody registered, and what stands before it, with its last dot. */
+  /** The registered name in the host. */
   owner: string | null;
+  /** The part of the host before the owner, with its last dot. */
   ownerPrefix: string | null;
   findings: LinkFinding[];
-  /** The link that this one passes on to. */
+  /** The link in this link's query, to which the site may redirect. */
   destination: LinkReport | null;
-  /** How many further links the text held. */
+  /** The number of other links in the text. */
   otherLinks: number;
-  /** The address for a browser; null when it is none. */
+  /** The address that a browser can open, if there is one. */
   openable: string | null;
   verdict: Concern;
   isWeb: boolean;
@@ -35,7 +36,7 @@ export interface LinkReport {
 
 const DEEPEST_ONWARD_LINK = 2;
 const NO_HOST = { host: null, asciiHost: null, owner: null, ownerPrefix: null, destination: null };
-/** Slashes and dots that are none. */
+/** Characters that look like slashes or dots. */
 const FAKE_SLASH = /[\u2215\u2044\uff0f\u29f8\u2571\u2024\ufe52]/;
 
 const NO_RULES = parsePublicSuffixList('');
@@ -45,12 +46,12 @@ interface InspectOptions {
   platform?: LinkPlatform;
 }
 
-/** More links than any honest message needs; each takes its time. */
+/** Limits the time for long texts. Honest messages contain fewer links. */
 const MOST_JUDGED = 100;
 
 /**
- * Judges the first link of a text; null when it holds none. One that bears a warning goes before it: scams like to name
- * the real site, too.
+ * Inspects all links of a text, and returns the report on the first one, or on one with a warning: scams often mention
+ * the real site as well. Null without a link.
  */
 export function inspectLinkText(text: string, options: InspectOptions = {}): LinkReport | null {
   const { publicSuffixList = NO_RULES, platform = '' } = options;
@@ -62,7 +63,7 @@ export function inspectLinkText(text: string, options: InspectOptions = {}): Lin
   return firstOf('danger') ?? firstOf('warning') ?? reports[0] ?? null;
 }
 
-/** `depth` is 0 for the link that the user gave. */
+/** `depth` is 0 for links in the text, and higher for links within links. */
 export function analyseLink(
   written: string,
   otherLinks: number,

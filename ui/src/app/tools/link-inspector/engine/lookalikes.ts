@@ -1,9 +1,9 @@
-/** Letters that are taken for others. */
+/** Recognises letters that are easily mistaken for others. */
 import type { LinkFinding } from '../../findings/findings.ts';
 import { linkFinding } from './linkFinding.ts';
 import { graphemes } from './text.ts';
 
-/** Latin letter: the characters that pass for it, in small letters. */
+/** The lower-case characters that look like each Latin letter. */
 const LOOKALIKES: Record<string, string> = {
   o: '0\u043e\u03bf\u0585\u04e9',
   l: '1i|!\u04cf\u0456\u03b9\u0131\u01c0',
@@ -52,7 +52,7 @@ const ALPHABETS = {
   armenian: /[\u0530-\u058f]/,
 };
 
-/** What a name in other letters than the Latin ones may hide. */
+/** Reports names with non-Latin letters, and warns if these imitate Latin ones. */
 export function idnFinding(labels: readonly string[], host: string, asciiHost: string): LinkFinding | null {
   if (host === asciiHost) return null;
   let isInternational = false;
@@ -74,5 +74,5 @@ export function idnFinding(labels: readonly string[], host: string, asciiHost: s
   return isInternational ? linkFinding('idn', 'info', 'globe', { args: { asciiHost } }) : null;
 }
 
-/** Nothing but letters of the alphabets that have lookalikes, digits and hyphens aside. */
+/** Whether all letters belong to alphabets that have lookalikes. Digits and hyphens are allowed. */
 const isForeignOnly = (label: string): boolean => /^[\d\u0370-\u03ff\u1f00-\u1fff\u0400-\u058f-]+$/.test(label);

@@ -1,4 +1,4 @@
-/** What the name that somebody registered for a site says of them. */
+/** Recognises suspicious names of sites. */
 import type { PublicSuffixList } from './publicSuffixList.ts';
 import { LONG_SCAM_WORDS, SCAM_NAME_WORDS } from './scamWords.ts';
 import { graphemes, hasFewerGraphemes } from './text.ts';
@@ -6,10 +6,10 @@ import { graphemes, hasFewerGraphemes } from './text.ts';
 export const firstLabel = (owner: string): string => owner.split('.', 1)[0] ?? '';
 const labelParts = (label: string): string[] => label.split('-').filter(Boolean);
 
-/** The parts of a label, and the whole of it in one word. */
+/** The parts of a label, and the whole label without its hyphens. */
 export const nameTokens = (label: string): string[] => [...new Set([...labelParts(label), label.replaceAll('-', '')])];
 
-/** Five consonants or more, and no vowel between them. */
+/** Whether a name has five or more letters but no vowel. */
 export function looksRandomName(label: string): boolean {
   const letters = graphemes(label.toLowerCase()).filter((character) => /^[a-z]$/.test(character));
   return letters.length >= 5 && !letters.some((letter) => 'aeiouy'.includes(letter));
@@ -18,7 +18,7 @@ export function looksRandomName(label: string): boolean {
 const isScamWord = (part: string): boolean =>
   SCAM_NAME_WORDS.has(part) || (part.endsWith('s') && SCAM_NAME_WORDS.has(part.slice(0, -1)));
 
-/** The word of the delivery, payment or sign-in trade that the name is built around. */
+/** Finds the word about deliveries, payments or signing in that a name is built around. */
 export function scamWordInName(owner: string, list: PublicSuffixList): string | null {
   const name = firstLabel(owner);
   const parts = labelParts(name);
@@ -26,7 +26,7 @@ export function scamWordInName(owner: string, list: PublicSuffixList): string | 
   const word = parts.find(isScamWord);
   if (!word) return null;
   const rest = parts.filter((part) => !isScamWord(part)).join('');
-  // Two letters are enough when they stand for a country.
+  // The rest of the name needs three letters, or has to be a domain ending such as "pt".
   return rest === '' || !hasFewerGraphemes(rest, 3) || list.isTopLevelDomain(rest) ? word : null;
 }
 

@@ -1,12 +1,12 @@
-/** What the part of an address after the site's name does. */
+/** Inspects the path and the query of an address. */
 import type { LinkFinding } from '../../findings/findings.ts';
 import { linkFinding } from './linkFinding.ts';
 import { graphemes, hasFewerGraphemes, percentDecoded } from './text.ts';
 
-/** The empty text where the system is not known. */
+/** Empty if the system is unknown. */
 export type LinkPlatform = 'windows' | 'mac' | 'linux' | '';
 
-/** The first system that knows an ending names the program. */
+/** If an extension belongs to several systems, findings name the first one. */
 const PROGRAM_ENDINGS = [
   {
     system: 'windows',
@@ -19,15 +19,15 @@ const PROGRAM_ENDINGS = [
 
 export function pathFindings(pathPart: string, platform: LinkPlatform): LinkFinding[] {
   const path = pathPart.split(/[?#]/, 1)[0] ?? '';
-  const findings = isMostlyEscapes(path) ? [linkFinding('encodedPath', 'notice', 'eye-off')] : [];
+  const findings = hasManyEscapes(path) ? [linkFinding('encodedPath', 'notice', 'eye-off')] : [];
   const file = percentDecoded(path).split('/').findLast(Boolean) ?? '';
   const ending = file.includes('.') ? (file.split('.').findLast(Boolean) ?? '').toLowerCase() : '';
   const download = downloadFinding(ending, platform);
   return download ? [...findings, download] : findings;
 }
 
-/** Each escape takes three characters. */
-function isMostlyEscapes(path: string): boolean {
+/** Each escape consists of three characters. */
+function hasManyEscapes(path: string): boolean {
   if (!path.includes('%') || hasFewerGraphemes(path, 25)) return false;
   const characters = graphemes(path);
   return (characters.filter((character) => character === '%').length * 3) / characters.length > 0.3;
@@ -68,10 +68,10 @@ function programFinding(ending: string, platform: LinkPlatform): LinkFinding | n
 }
 
 const IGNORED_BY_BROWSERS = /[\t\n\r]/g;
-/** Where a page sends its visitor on, "//example.com" leads to another site as well, with slashes of either kind. */
+/** Redirects to "//example.com" also lead to another site, and browsers accept both kinds of slashes. */
 const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
 
-/** The link that this one carries in its query, and so may pass the visitor on to. */
+/** Finds a link in the query, to which the site may redirect. */
 export function onwardLinkParameter(pathPart: string): string | null {
   const query = pathPart
     .slice(pathPart.indexOf('?') + 1)
@@ -81,7 +81,7 @@ export function onwardLinkParameter(pathPart: string): string | null {
   for (const piece of query.split('&')) {
     if (!piece.includes('=')) continue;
     const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
-    // Often a link is encoded once more as it is passed on.
+    // Such links are often encoded twice.
     const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
     if (TO_ANOTHER_SITE.test(value)) return value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
   }

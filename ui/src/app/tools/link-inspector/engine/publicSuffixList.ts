@@ -1,24 +1,24 @@
-/** Which endings are public, and which part of a name somebody registered: the rules of publicsuffix.org. */
+/** Finds the registered part of a name, by the rules of publicsuffix.org. */
 
 export interface SuffixMatch {
-  /** The registered name: the public suffix and the one label before it; null for a public suffix itself. */
+  /** The registered name, which is the public suffix and the label before it. Null if there is only a suffix. */
   owner: string | null;
   suffix: string;
-  /** The suffix belongs to a company that lets others name sites under it, not to a registry. */
+  /** The suffix belongs to a company whose customers can create sites under it, and not to a registry. */
   isPrivate: boolean;
 }
 
 export interface PublicSuffixList {
-  /** Takes lower-case labels in Unicode; null when one is empty. */
+  /** Expects lower-case labels in Unicode. Returns null if one of them is empty. */
   match(labels: readonly string[]): SuffixMatch | null;
-  /** The name is an ending of a registry, such as "com" or "co.uk". */
+  /** Whether the name is the ending of a registry, such as "com" or "co.uk". */
   isTopLevelDomain(name: string): boolean;
 }
 
 const LINE_ENDS = /[\n\v\f\r\x85\u2028\u2029]/;
 
 export function parsePublicSuffixList(text: string): PublicSuffixList {
-  /** rule -> whether it is of the private section */
+  /** Whether each rule belongs to the private section. */
   const plain = new Map<string, boolean>();
   const wildcards = new Map<string, boolean>();
   const exceptions = new Set<string>();
@@ -38,7 +38,7 @@ export function parsePublicSuffixList(text: string): PublicSuffixList {
     else plain.set(rule, isPrivate);
   }
 
-  /** Where the suffix begins, by the longest rule that fits. */
+  /** Finds the start of the suffix with the longest matching rule. */
   function findSuffix(labels: readonly string[]): { start: number; isPrivate: boolean } {
     const last = labels.length - 1;
     for (let start = Math.max(0, labels.length - longest); start <= last; start++) {

@@ -1,4 +1,4 @@
-/** Labels of international names, between the form that people read and the "xn--" form (RFC 3492). */
+/** Converts labels of international names between their readable form and the "xn--" form (RFC 3492). */
 
 const BASE = 36;
 const FIRST_CODE_POINT = 128;
@@ -6,7 +6,7 @@ const FIRST_BIAS = 72;
 const PREFIX = 'xn--';
 const DIGITS = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
-/** The label as people read it; null for an "xn--" label that stands for nothing. */
+/** The readable form of a label. Null for an invalid "xn--" label. */
 export function decodePunycodeLabel(label: string): string | null {
   if (!label.toLowerCase().startsWith(PREFIX)) return label;
   const input = label.slice(PREFIX.length).toLowerCase();
@@ -39,7 +39,7 @@ export function decodePunycodeLabel(label: string): string | null {
   return String.fromCodePoint(...output);
 }
 
-/** The "xn--" form of a label that needs one. */
+/** The "xn--" form of a label. ASCII labels stay unchanged. */
 export function encodePunycodeLabel(label: string): string {
   const input = codePoints(label);
   const basic = input.filter((point) => point < FIRST_CODE_POINT);

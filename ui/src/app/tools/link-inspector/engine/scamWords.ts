@@ -1,4 +1,4 @@
-/** Words that scam sites build their names and addresses of, in English and Portuguese. */
+/** Words that are common in the addresses of scam sites, in English and Portuguese. */
 
 const words = (text: string): string[] => text.split(/\s+/).filter(Boolean);
 
@@ -17,14 +17,14 @@ export const SIGN_IN_WORDS: ReadonlySet<string> = new Set(
   `),
 );
 
-/** In a site's own name. The short and common ones would catch honest names. */
+/** These are also common in the names of honest sites. */
 const TOO_COMMON_IN_NAMES: ReadonlySet<string> = new Set(['track', 'pay', 'fee', 'update']);
 export const SCAM_NAME_WORDS: ReadonlySet<string> = new Set([
   ...[...DELIVERY_WORDS, ...SIGN_IN_WORDS].filter((word) => !TOO_COMMON_IN_NAMES.has(word)),
   ...words('envio cliente apoio suporte support seguro segura portagem'),
 ]);
 
-/** Long enough to stand out in a name that is written in one word. */
+/** These are long enough to be recognised within a longer word. */
 export const LONG_SCAM_WORDS: readonly string[] = words(`
   pagamento encomenda alfandega reembolso verificar atualizar actualizar confirmar
   redelivery verification authenticate suspended

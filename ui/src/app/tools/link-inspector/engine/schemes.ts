@@ -1,4 +1,4 @@
-/** What opening a link of this kind does, before anything is known of where it leads. */
+/** Inspects the kind of a link, regardless of where it leads. */
 import type { LinkFinding } from '../../findings/findings.ts';
 import { linkFinding } from './linkFinding.ts';
 import { percentDecodeStrict } from './text.ts';
@@ -17,11 +17,11 @@ const WEB_SCHEMES: ReadonlySet<string> = new Set(['http', 'https']);
 export const isWebScheme = (scheme: string): boolean => WEB_SCHEMES.has(scheme);
 
 const isHostless = (scheme: string): boolean => NON_WEB_SCHEMES.has(scheme) || COIN_SCHEMES.has(scheme);
-/** Of web addresses browsers find the host behind any number of slashes, and behind none. */
+/** Browsers find the host of a web address after any number of slashes, even without one. */
 export const leadsToHost = (scheme: string, rest: string): boolean =>
   isWebScheme(scheme) || (rest.startsWith('//') && !isHostless(scheme));
 
-/** Tells a link from a path on a drive, a host with its port, or a word before a colon. */
+/** Distinguishes links from paths on a drive, hosts with a port, and words before a colon. */
 export function hasLinkScheme(token: string): boolean {
   const scheme = /^([a-z][a-z\d+.-]+):/i.exec(token)?.[1]?.toLowerCase();
   if (!scheme) return false;
@@ -29,7 +29,7 @@ export function hasLinkScheme(token: string): boolean {
   return isWebScheme(scheme) ? /[^/\\]/.test(rest) : rest.startsWith('//') || isHostless(scheme);
 }
 
-/** For a link to a host. */
+/** For links with a host. */
 export function schemeFindings(scheme: string): LinkFinding[] {
   switch (scheme) {
     case 'https':
@@ -49,7 +49,7 @@ export function schemeFindings(scheme: string): LinkFinding[] {
   }
 }
 
-/** For a link to no host; `afterColon` may begin with slashes that mean nothing. */
+/** For links without a host. Slashes at the start of `afterColon` have no meaning. */
 export function nonWebSchemeFindings(scheme: string, afterColon: string): LinkFinding[] {
   const rest = afterColon.replace(/^\/\//, '');
   const args = { target: percentDecodeStrict(rest.split('?').find(Boolean) ?? rest) ?? rest };

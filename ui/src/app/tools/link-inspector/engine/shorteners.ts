@@ -1,4 +1,4 @@
-/** Names of services that shorten links; some belong to a brand and shorten its own links only. */
+/** Hosts of short links. Some belong to a brand and only shorten links to its own sites. */
 export const SHORTENER_HOSTS: ReadonlySet<string> = new Set([
   ...['bit.ly', 'j.mp', 'tinyurl.com', 'tiny.cc', 'ow.ly', 'is.gd', 'v.gd', 'buff.ly', 'rebrand.ly', 'cutt.ly'],
   ...['shorturl.at', 'rb.gy', 't.ly', 's.id', 'u.to', 'soo.gd', 'adf.ly', 'bl.ink', 'dlvr.it', 'trib.al', 'snip.ly'],

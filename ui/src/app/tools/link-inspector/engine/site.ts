@@ -1,4 +1,4 @@
-/** Who runs the site behind a host, and what its name gives away. */
+/** Finds out who owns the site of a host, and what is suspicious about its name. */
 import type { LinkFinding } from '../../findings/findings.ts';
 import { brandFinding } from './brandFinding.ts';
 import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS } from './endings.ts';
@@ -13,7 +13,7 @@ import { SHORTENER_HOSTS } from './shorteners.ts';
 import { pathWords } from './text.ts';
 
 export interface Site {
-  /** The name that somebody registered; null for an address, a local name or a bare ending. */
+  /** The registered name. Null for IP addresses, local names and plain domain endings. */
   owner: string | null;
   /** The labels before the owner's name. */
   subdomains: readonly string[];
@@ -22,18 +22,18 @@ export interface Site {
 
 export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixList): Site {
   const findings: LinkFinding[] = [];
-  const nobodys: Site = { owner: null, subdomains: [], findings };
+  const withoutOwner: Site = { owner: null, subdomains: [], findings };
   const address = parseIpv4Forms(host.rawLabels);
   if (address || host.name.startsWith('[')) {
     findings.push(ipHostFinding(host.name, address));
-    return nobodys;
+    return withoutOwner;
   }
   if (/^localhost$|\.(local|lan|home\.arpa|internal|localhost)$/.test(host.name)) {
     findings.push(localFinding());
-    return nobodys;
+    return withoutOwner;
   }
   const match = list.match(host.labels);
-  if (!match) return nobodys;
+  if (!match) return withoutOwner;
 
   const idn = idnFinding(host.labels, host.name, host.asciiName);
   if (idn) findings.push(idn);
@@ -42,7 +42,7 @@ export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixLis
   const brand = owner ? brandFinding({ ...match, owner }, subdomains, pathPart) : null;
   const isOfficial = brand?.concern === 'reassuring';
   if (brand) findings.push(brand);
-  if (owner && !isOfficial) findings.push(...strangerFindings({ ...match, owner }, !brand, pathPart, list));
+  if (owner && !isOfficial) findings.push(...unofficialSiteFindings({ ...match, owner }, !brand, pathPart, list));
   if (owner && SHORTENER_HOSTS.has(owner))
     findings.push(linkFinding('shortener', 'notice', 'signpost', { args: { owner } }));
   if (owner && subdomains.length >= 4)
@@ -62,15 +62,15 @@ export function ipHostFinding(host: string, address: Ipv4Form | null): LinkFindi
 
 const localFinding = () => linkFinding('local', 'notice', 'router');
 
-/** For a site that is no known brand's own. */
-function strangerFindings(
+/** For sites that are not official sites of a known brand. */
+function unofficialSiteFindings(
   { owner, suffix, isPrivate }: SuffixMatch & { owner: string },
-  mayBeScamName: boolean,
+  checksForScamWords: boolean,
   pathPart: string,
   list: PublicSuffixList,
 ): LinkFinding[] {
   const findings: LinkFinding[] = [];
-  const word = mayBeScamName && scamWordInName(owner, list);
+  const word = checksForScamWords && scamWordInName(owner, list);
   if (word) findings.push(linkFinding('scamName', 'warning', 'drama', { args: { owner, word } }));
   if (looksRandomName(firstLabel(owner))) {
     const asksToSignIn = pathWords(pathPart).some((text) => SIGN_IN_WORDS.has(text));
@@ -82,7 +82,10 @@ function strangerFindings(
   return findings;
 }
 
-/** Such as service.gov.uk: the list has them among the platforms, but not anyone can make a site there. */
+/**
+ * The public suffix list counts endings such as service.gov.uk as platforms, although not everyone can create sites
+ * there.
+ */
 const isGovernment = (suffix: string): boolean => /(^|\.)(my)?gov\.[a-z]+$/.test(suffix);
 
 function endingFindings({ name, labels }: LinkHost): LinkFinding[] {

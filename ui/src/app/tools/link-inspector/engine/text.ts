@@ -1,13 +1,13 @@
-/** How the rules read text. */
+/** Functions with which the rules read texts. */
 
 const segmenter = new Intl.Segmenter('en', { granularity: 'grapheme' });
 const isAscii = (text: string): boolean => /^[\0-\x7f]*$/.test(text);
 
-/** The characters as a reader counts them. Links are nearly always ASCII, where no segmentation is needed. */
+/** The characters as people count them. Nearly all links are ASCII, which needs no segmentation. */
 export const graphemes = (text: string): string[] =>
   isAscii(text) ? text.split('') : Array.from(segmenter.segment(text), ({ segment }) => segment);
 
-/** Counts no further than `limit`. */
+/** Stops counting at `limit`. */
 export function hasFewerGraphemes(text: string, limit: number): boolean {
   if (isAscii(text)) return text.length < limit;
   let count = 0;
@@ -15,7 +15,7 @@ export function hasFewerGraphemes(text: string, limit: number): boolean {
   return true;
 }
 
-/** Tests the text by the first code point of each grapheme: the marks after it belong to it. */
+/** Whether all characters match. Combining marks are ignored: only the first code point of each grapheme is tested. */
 export const isAll = (characters: RegExp, text: string): boolean =>
   characters.test(text) || (!isAscii(text) && characters.test(graphemes(text).map(firstCharacter).join('')));
 
@@ -25,7 +25,7 @@ export const isAlphabetic = (text: string): boolean => isAll(/^\p{Alphabetic}*$/
 
 export const isMixedCase = (text: string): boolean => text !== text.toLowerCase() && text !== text.toUpperCase();
 
-/** The text behind %-escapes; null when they make no proper text. */
+/** Null if the escapes are invalid. */
 export function percentDecodeStrict(text: string): string | null {
   try {
     return decodeURIComponent(text);
@@ -35,10 +35,13 @@ export function percentDecodeStrict(text: string): string | null {
 }
 export const percentDecoded = (text: string): string => percentDecodeStrict(text) ?? text;
 
-/** Such as "/how-to-reset-your-password": what an article is about says nothing of what its page asks for. */
+/**
+ * The title of an article, such as "/how-to-reset-your-password". Its words do not mean that the page asks for a
+ * password.
+ */
 const TITLE = /\/[\p{L}\p{M}\p{N}]+(?:[-_][\p{L}\p{M}\p{N}]+){4,}(?=$|[/.?#])/gu;
 
-/** The words of an address' path and query, in lower case; but for titles. */
+/** The words in the path and query of an address, in lower case and without titles of articles. */
 export const pathWords = (pathPart: string): string[] =>
   percentDecoded(pathPart)
     .replace(TITLE, '/')

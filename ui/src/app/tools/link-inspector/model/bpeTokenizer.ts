@@ -1,19 +1,19 @@
-/** Turns an address into the numbers that the URL model reads: pieces of words, known by their bytes. */
+/** Converts an address into the token ids that the URL model takes as input (byte-level BPE). */
 
 export const MAX_TOKENS = 128;
 const UNK_ID = 0;
 const CLS_ID = 1;
 const SEP_ID = 2;
-/** Fills the model's input behind the last token. */
+/** Fills up the model's input after the last token. */
 export const PAD_ID = 3;
 
 export interface BpeTokenizer {
-  /** 2 to 128 ids; a long text loses its end. */
+  /** Returns 2 to 128 ids. A text that is too long is cut off. */
   encode(text: string): number[];
 }
 
 const PIECES = /'s|'t|'re|'ve|'m|'ll|'d| ?\p{L}+| ?\p{N}+| ?[^\s\p{L}\p{N}]+|\s+(?!\S)|\s+/gu;
-/** No 126 tokens reach further. */
+/** 126 tokens never cover a longer text than this. */
 const LONGEST_TEXT = 8192;
 
 export function createBpeTokenizer(json: unknown): BpeTokenizer {
@@ -25,7 +25,9 @@ export function createBpeTokenizer(json: unknown): BpeTokenizer {
   const ids = new Map(Object.entries(vocab));
   const ranks = new Map(merges.map((merge, rank) => [pairOf(merge), rank]));
 
-  /** Joins the pair that stands first in the list of merges, wherever it occurs, until no pair stands there. */
+  /**
+   * Repeatedly joins all occurrences of the pair that comes first in the list of merges, until no such pair is left.
+   */
   function joinPairs(piece: string): string[] {
     const symbols = Array.from(piece);
     const rankAt = (at: number) => ranks.get(`${symbols[at]} ${symbols[at + 1]}`) ?? Number.POSITIVE_INFINITY;
@@ -55,13 +57,13 @@ export function createBpeTokenizer(json: unknown): BpeTokenizer {
   };
 }
 
-/** Two texts, or one with a blank between them; anything else joins nothing. */
+/** A merge is either two texts, or one text with a space in between. Anything else is ignored. */
 function pairOf(merge: unknown): string {
   if (typeof merge === 'string') return merge;
   return Array.isArray(merge) && merge.length === 2 ? merge.join(' ') : '';
 }
 
-/** Every byte has a character that can be seen: its own, or one from U+0100 on. */
+/** Represents each byte by a visible character: its own, or one from U+0100 upwards. */
 const BYTE_CHARACTERS = makeByteCharacters();
 const toByteCharacters = (text: string): string =>
   Array.from(new TextEncoder().encode(text), (byte) => BYTE_CHARACTERS[byte]).join('');

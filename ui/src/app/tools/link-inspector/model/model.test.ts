@@ -12,18 +12,18 @@ describe('the tokens of an address', () => {
   test.each([
     ['', [1, 2]],
     ['AB/c', [1, 12, 15, 14, 2]],
-    // "a b" has to be joined before "ab ab" can be, though that stands first.
+    // "ab ab" comes first in the list, but only exists once "a b" has been joined.
     ['abab ababa', [1, 13, 0, 13, 10, 2]],
     ['?é', [1, 0, 17, 18, 2]],
   ])('%s', (text, ids) => expect(encode(text)).toEqual(ids));
 
-  test('a long address loses its end', () => {
+  test('a long address is cut off', () => {
     const ids = encode('c/'.repeat(50_000));
     expect(ids).toHaveLength(128);
     expect(ids.slice(-2)).toEqual([15, 2]);
   });
 
-  test('another kind of file is refused', () => {
+  test('other files are rejected', () => {
     for (const json of [null, {}, { model: { vocab } }, { model: { merges: [] } }]) {
       expect(() => createBpeTokenizer(json)).toThrow('not a byte-level BPE tokenizer.json');
     }
@@ -31,7 +31,7 @@ describe('the tokens of an address', () => {
 });
 
 describe('the scorer', () => {
-  test('asks the model about one link at a time, and survives a run that fails', async () => {
+  test('scores one link at a time, and continues after a failure', async () => {
     const inputs: unknown[] = [];
     const answers = [new Error('out of memory'), 0.5, Number.NaN, 1.5];
     let running = 0;

@@ -1,11 +1,11 @@
-/** The model's part in judging a link. */
-import type { Concern, LinkFinding } from '../../findings/findings.ts';
+/** Scores links with the URL model, and turns the score into a finding. */
+import type { LinkFinding } from '../../findings/findings.ts';
 import { fetchAsset, loadOnce } from '../../loadOnce.ts';
 import { linkFinding } from '../engine/linkFinding.ts';
 import type { LinkReport } from '../engine/linkReport.ts';
 import { createUrlScorer, type UrlScorer } from './urlScorer.ts';
 
-/** The page's one scorer. */
+/** The whole page shares one scorer. */
 export const ensureUrlScorer = loadOnce(loadUrlScorer);
 
 async function loadUrlScorer(): Promise<UrlScorer> {
@@ -16,7 +16,7 @@ async function loadUrlScorer(): Promise<UrlScorer> {
   Object.assign(runtime.env.wasm, { numThreads: 1, proxy: false, wasmPaths: { wasm: wasmUrl } });
   const [model, tokenizer] = await Promise.all([fetchAsset(modelUrl), fetchAsset(tokenizerUrl)]);
   const scorer = await createUrlScorer(runtime, new Uint8Array(await model.arrayBuffer()), await tokenizer.json());
-  // The first run takes many times as long as the others; the user shall not wait for it.
+  // The first run is many times slower than later ones, so it is done before the user needs a score.
   await scorer.score('');
   return scorer;
 }
@@ -26,22 +26,23 @@ export async function scoreLink(link: string): Promise<number | null> {
   return scorer ? scorer.score(link) : null;
 }
 
-/** Known brands' own sites need no guess. */
+/** Official sites of known brands need no score. */
 export const shouldScoreLink = (report: LinkReport): boolean =>
   report.isWeb && Boolean(report.host) && !isOfficialSite(report);
 
 export const isOfficialSite = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'brand' && concern === 'reassuring');
 
-export function concernForScore(score: number): Concern {
+export function concernForScore(score: number) {
   if (score >= 0.97) return 'warning';
   return score >= 0.85 ? 'notice' : 'info';
 }
 
+const SCORE_DETAILS = { warning: 'detailWarning', notice: 'detailNotice', info: 'detail' } as const;
+
 export function modelScoreFinding(score: number): LinkFinding | null {
   if (!Number.isFinite(score)) return null;
   const concern = concernForScore(score);
-  const detail = ({ warning: 'detailWarning', notice: 'detailNotice' } as const)[concern as 'warning' | 'notice'];
   const percent = Math.min(99, Math.max(1, Math.floor(score * 100)));
-  return linkFinding('modelScore', concern, 'brain', { detail: detail ?? 'detail', args: { percent } });
+  return linkFinding('modelScore', concern, 'brain', { detail: SCORE_DETAILS[concern], args: { percent } });
 }

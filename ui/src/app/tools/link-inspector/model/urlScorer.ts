@@ -1,13 +1,13 @@
-/** How much an address resembles those of malicious links, by a model that runs in the page. */
+/** Rates how much an address resembles those of malicious links. The model runs in the page. */
 import type { InferenceSession, Tensor } from 'onnxruntime-web/wasm';
 import { type BpeTokenizer, createBpeTokenizer, MAX_TOKENS, PAD_ID } from './bpeTokenizer.ts';
 
 export interface UrlScorer {
-  /** From 0 to 1; null when the model gave no answer. */
+  /** Returns a number from 0 to 1, or null if the model fails. */
   score(link: string): Promise<number | null>;
 }
 
-/** What is used of the model runtime. */
+/** The parts of the model runtime that are used. */
 export interface ModelRuntime {
   InferenceSession: { create(model: Uint8Array): Promise<Pick<InferenceSession, 'run'>> };
   Tensor: new (type: 'int64', data: BigInt64Array, dims: readonly number[]) => Tensor;
@@ -27,7 +27,7 @@ export async function createUrlScorer(
     const score = Number(output.score?.data[0]);
     return score >= 0 && score <= 1 ? score : null;
   };
-  // The runtime takes one run at a time.
+  // The runtime only supports one run at a time.
   let lastRun: Promise<unknown> = Promise.resolve();
   return {
     score(link) {

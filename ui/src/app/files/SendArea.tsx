@@ -11,8 +11,8 @@ import type { FilesRuntime } from './filesRuntime.ts';
 import TransferActivityChip from './TransferActivityChip.tsx';
 import { TransferPanels, useShownPanels } from './TransferPanels.tsx';
 
-/** What is sent next, or what becomes of what was sent. */
-export function Compose({ files }: { files: FilesRuntime }) {
+/** The form for the next file, or the panels of the current transfers. */
+export function SendArea({ files }: { files: FilesRuntime }) {
   const { t } = useTranslation();
   const { network } = useRoot();
   const picker = useRef<HTMLInputElement>(null);

@@ -1,4 +1,4 @@
-/** File Encryption and File Integrity in an ordinary browser, which reaches no files: they have names only. */
+/** Simulates the files of File Encryption and File Integrity in an ordinary browser, which cannot access real ones. */
 import type { FileLocker } from '../../../dev/backend/world.ts';
 import { delay } from '../app/clock.ts';
 import type { FakeBridge } from './fakeBridge.ts';
@@ -7,7 +7,7 @@ const FOLDER = '/home/ana/Documents';
 const STEPS = 20;
 const STEP_MS = 150;
 
-export const pretendLocker: FileLocker = {
+export const simulatedLocker: FileLocker = {
   inspect: async (path) => ({
     name: path.split('/').at(-1) ?? '',
     size: 2_400_000,
