@@ -112,6 +112,12 @@ function readScale(file: string): number | undefined {
   }
 }
 
+/**
+ * The browser closes all connections when the system bus announces that the computer is about to sleep. Its pages would
+ * lose the host.
+ */
+const NO_SYSTEM_BUS = { DBUS_SYSTEM_BUS_ADDRESS: 'disabled:' };
+
 interface LaunchOptions {
   program: string;
   profileDir: string;
@@ -128,7 +134,7 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const deadline = Date.now() + PROFILE_RELEASE_MS;
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
-      env: { ...process.env, ...options.env },
+      env: { ...process.env, ...NO_SYSTEM_BUS, ...options.env },
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       signal: options.signal,
       killSignal: 'SIGKILL',

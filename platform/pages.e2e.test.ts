@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import dbus from 'dbus-native';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
 import { eventually } from './testing/eventually.ts';
@@ -104,6 +105,20 @@ test('a page that is busy with a push only gets the latest of the next ones', as
   await eventually(async () => expect(await window.run('heard')).toEqual([1, 4]));
   window.send('vpn-traffic', { totalUpload: 5 } as never);
   await eventually(async () => expect(await window.run('heard')).toEqual([1, 4, 5]));
+});
+
+test('the bridge still works after the computer has slept', async () => {
+  real.host.request = async () => 'awake';
+  const window = await real.open('', { bridge: true });
+  const login = dbus.createClient();
+  await login.ownName('org.freedesktop.login1');
+  // The browser could take a moment to notice the service and its signals.
+  for (let night = 0; night < 20; night += 1) {
+    for (const begins of [true, false])
+      login.sendSignal('/org/freedesktop/login1', 'org.freedesktop.login1.Manager', 'PrepareForSleep', 'b', [begins]);
+    expect(await window.run('desktopBridge.requestEndpoint({})')).toBe('awake');
+  }
+  await login.close();
 });
 
 test("a rejected request has the host's error message", async () => {
