@@ -17,6 +17,8 @@ export default function HomePage() {
   const checkState = useStore(securityCheck);
   const statuses = useToolStatuses();
   useEffect(() => securityCheck.attachPage(), [securityCheck]);
+  // The protection card shows what a scan has found as soon as it ends.
+  useEffect(() => securityCheck.watchMalware(), [securityCheck]);
 
   const run = () => {
     securityCheck.requestRun();
