@@ -170,6 +170,16 @@ const withWindows = (firstPage: string, windowClass: string, scale: number): str
   '--ozone-platform=x11',
 ];
 
+const UNWANTED_FEATURES = [
+  // The bridge of a page that is restored from the cache would be closed.
+  'BackForwardCache',
+  'Translate',
+  'MediaRouter',
+  // The browser would contact its maker.
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+];
+
 function browserArguments({ profileDir, features, role }: LaunchOptions): string[] {
   return [
     '--remote-debugging-pipe',
@@ -189,8 +199,9 @@ function browserArguments({ profileDir, features, role }: LaunchOptions): string
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
-    // The bridge of a page that is restored from the cache would be closed.
-    '--disable-features=BackForwardCache,Translate,MediaRouter',
+    `--disable-features=${UNWANTED_FEATURES.join(',')}`,
+    // The browser still looks for some updates, but never connects to this port.
+    '--component-updater=url-source=http://127.0.0.1:9/',
     ...(features.length > 0 ? [`--enable-features=${features.join(',')}`] : []),
     // The client's pages fetch some of their own files.
     '--allow-file-access-from-files',
