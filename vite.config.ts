@@ -10,6 +10,7 @@ export default defineConfig({
   build: { target: 'chrome140', outDir: 'dist', emptyOutDir: true, modulePreload: { polyfill: false } },
   test: {
     root: '.',
+    silent: 'passed-only',
     // Tests ignore styles, except for the one that measures the contrast of colours.
     css: { include: /tokens\.css/ },
     projects: [

@@ -49,7 +49,8 @@ export const routes: Routes<SecurityCheckCalls> = {
 
   'POST /posture/run'({ running: { securityCheck }, clock }, { json: context }) {
     const { job, next } = securityCheck;
-    if (job && clock.now() - job.since < RESULT_EVERY_MS * 16) {
+    const isRunning = job && job.course !== 'findsNothing' && clock.now() - job.since < RESULT_EVERY_MS * 16;
+    if (isRunning) {
       return { ok: false, error: 'already_running', jobId: job.id };
     }
     const course = next.shift() ?? 'completes';

@@ -32,4 +32,10 @@ const COLONS: Readonly<Record<string, string>> = { fr: '\u00a0: ', zh: '：' };
 /** Writes "label: value". */
 export const labelled = (label: string, value: string): string => `${label}${COLONS[i18next.language] ?? ': '}${value}`;
 
-export const joinWithComma = (parts: readonly string[]): string => parts.join(i18next.language === 'ar' ? '، ' : ', ');
+const COMMAS: Readonly<Record<string, string>> = { ar: '، ', zh: '，' };
+
+export const joinWithComma = (parts: readonly string[]): string => parts.join(COMMAS[i18next.language] ?? ', ');
+
+/** Writes one sentence after the other. No blank stands behind a Chinese full stop. */
+export const joinSentences = (...sentences: (string | false | null | undefined)[]): string =>
+  sentences.filter(Boolean).join(' ').replaceAll('。 ', '。');

@@ -1,6 +1,7 @@
 /** The steps of sending a file to one colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
 import type { ToastTone } from '../kit/toast.ts';
+import { joinSentences } from '../typography.ts';
 import type { TransferOutcome } from './transferHistory.ts';
 import { classifyQkdSenderStatus, classifyTransferFailure, type TransferFailure } from './transferLines.ts';
 import { progressAtStart, type TransferProgress } from './transferProgress.ts';
@@ -203,7 +204,7 @@ function end(
   let { offer, recorded } = state;
   // The history keeps the first outcome, unless the file arrives after all.
   if (offer && recorded === 'pending') {
-    effects.push({ type: 'record', offer, outcome, detail: [message, detail].filter(Boolean).join(' ') });
+    effects.push({ type: 'record', offer, outcome, detail: joinSentences(message, detail) });
     recorded = outcome;
   } else if (offer && phase === 'success' && recorded !== 'success') {
     effects.push({ type: 'recordSuccess', offer });

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { LoadingScreen } from '../shell/LoadingScreen.tsx';
 import { useStore } from '../store.ts';
+import { joinSentences } from '../typography.ts';
 import { useRoot } from '../useRoot.ts';
 import type { Screen } from './screen.ts';
 
@@ -44,11 +45,11 @@ function StartupFailed() {
   const root = useRoot();
   const { error } = useStore(root.startup);
   const notice = useStore(root.backendNotice);
-  const stopped = notice && !notice.willRetry && `${t('common.backendStopped')} ${notice.summary}`;
+  const stopped = notice && !notice.willRetry && joinSentences(t('common.backendStopped'), notice.summary);
   return (
     <LoadingScreen
       title={t('nav.startupFailed')}
-      description={[error || t('nav.startupFailedDescription'), stopped].filter(Boolean).join(' ')}
+      description={joinSentences(error || t('nav.startupFailedDescription'), stopped)}
       action={<StartButton label={t('common.retryStartup')} onClick={() => void root.startup.restartStartup()} />}
     />
   );

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { WarningIcon } from '../kit/icons.ts';
 import { useExpiry } from '../kit/useExpiry.ts';
 import { useStore } from '../store.ts';
+import { joinSentences } from '../typography.ts';
 import { useRoot } from '../useRoot.ts';
 
 export const BACKEND_NOTICE_MS = 12_000;
@@ -20,7 +21,7 @@ export function BackendNotice() {
     <div className="backend-notice" role="status" aria-live="polite">
       <p className="account-notice account-notice--warn">
         <WarningIcon size={14} />
-        <span>{[text, summary, request && `(${request})`].filter(Boolean).join(' ')}</span>
+        <span>{joinSentences(text, summary, request && `(${request})`)}</span>
       </p>
     </div>
   );

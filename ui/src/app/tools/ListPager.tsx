@@ -4,7 +4,7 @@ import { type ListPage, pageCount } from './listPage.ts';
 
 interface ListPagerProps {
   list: ListPage<unknown>;
-  /** Where in the list this page stands, in figures. */
+  /** The position of this page in the list, for example "21–40 / 45". */
   place: string;
   newer: string;
   older: string;
@@ -12,7 +12,7 @@ interface ListPagerProps {
   onPage: (page: number) => void;
 }
 
-/** Leads through a list that has more than one page. */
+/** The buttons to turn the pages of a list. Hidden if there is only one page. */
 export function ListPager({ list: { page, total }, place, newer, older, disabled = false, onPage }: ListPagerProps) {
   if (pageCount(total) === 1) return null;
   return (

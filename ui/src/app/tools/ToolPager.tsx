@@ -8,7 +8,7 @@ interface ToolPagerProps {
   onTurn: (page: number) => void;
 }
 
-/** The wide window's tools: pages side by side, of which one is seen. */
+/** The tools in a wide window, which shows one page of them at a time. */
 export function ToolPager({ tiles, perPage, page, onTurn }: ToolPagerProps) {
   const { t } = useTranslation();
   const pages = Array.from({ length: Math.ceil(tiles.length / perPage) }, (_, index) =>

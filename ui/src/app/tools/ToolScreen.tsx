@@ -14,15 +14,15 @@ interface ToolScreenFrameProps extends Required<Omit<ToolScreenProps, 'widgetId'
 }
 
 /** An open tool inside the tools page. */
-export function ToolScreen({ tool, name, gate, ...ways }: ToolScreenFrameProps) {
+export function ToolScreen({ tool, name, gate, ...navigation }: ToolScreenFrameProps) {
   const { t } = useTranslation();
   const { id, Icon, Component } = tool;
-  const screen = <Component widgetId={id} {...ways} />;
-  // The assistant has a layout of her own.
+  const screen = <Component widgetId={id} {...navigation} />;
+  // The assistant has its own layout.
   if (!tool.ownHeader) {
     return (
       <div className={`tools-page tools-page--tool tools-page--${id}`}>
-        <BackToTools className="tools-page__back tools-page__back--floating" onClick={ways.onBack} />
+        <BackToTools className="tools-page__back tools-page__back--floating" onClick={navigation.onBack} />
         <TkGate gate={gate}>{screen}</TkGate>
       </div>
     );
@@ -31,7 +31,7 @@ export function ToolScreen({ tool, name, gate, ...ways }: ToolScreenFrameProps) 
   return (
     <div className={classNames('tools-screen', `tools-screen--${id}`, 'app-fade-in')}>
       <aside className="tools-screen__info">
-        <BackToTools className="tools-screen__back" onClick={ways.onBack} />
+        <BackToTools className="tools-screen__back" onClick={navigation.onBack} />
         <div className="tools-screen__about">
           <TkEmblem Icon={Icon} />
           <h2 className="tools-screen__name">{name}</h2>

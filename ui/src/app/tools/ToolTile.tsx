@@ -8,7 +8,7 @@ import { toolLockLabel, toolLockReason } from './toolLocks.ts';
 import { type ToolRegistryEntry, toolSummary } from './toolRegistry.ts';
 import { type ToolSituation, toolStatusLine } from './toolStatus.ts';
 
-/** Tools that the browser extension helps. */
+/** The tools that work together with the browser extension. */
 const TOOL_EXTENSION_TITLES: Partial<Record<ToolId, TextKey>> = {
   'password-vault': 'tools.extensionTitle',
   'link-inspector': 'tools.extensionTitleLinks',

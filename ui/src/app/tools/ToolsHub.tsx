@@ -24,7 +24,7 @@ interface ToolsHubProps {
   onOpen: (toolId: string) => void;
 }
 
-/** All tools at a glance. */
+/** The overview of all tools. */
 export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps) {
   const { t } = useTranslation();
   const isWide = useWideLayout();

@@ -13,7 +13,7 @@ import { findTool, type ToolRegistryEntry, toolDisplayName } from './toolRegistr
 import { useZivraAccess } from './zivra/useZivraAccess.ts';
 import './tools.css';
 
-/** The tools of this computer, or the one that is open. */
+/** The overview of all tools, or the open tool. */
 export default function ToolsPage() {
   const { accounts, network, requestedTool, selectPage, openAccounts, connect } = useRoot();
   const { t } = useTranslation();
@@ -33,7 +33,7 @@ export default function ToolsPage() {
   const open = (toolId: string) => {
     const tool = findTool(toolId);
     if (tool?.opensPage && !toolLockReason(tool, access)) selectPage(tool.opensPage);
-    // The list stands until the tool's code is there.
+    // The overview stays visible until the tool's code has been loaded.
     else if (tool) startTransition(() => setOpenTool(tool));
   };
 
@@ -46,13 +46,13 @@ export default function ToolsPage() {
     if (requested) openRequested(requested);
   }, [requested]);
 
-  const ways = { onAddAccount: openAccounts, onConnect: connect };
+  const actions = { onAddAccount: openAccounts, onConnect: connect };
   const screen = openTool && (
     <ToolScreen
       key={openTool.id}
       tool={openTool}
       name={nameOf(openTool)}
-      gate={toolGateFor(t, openTool, access, ways)}
+      gate={toolGateFor(t, openTool, access, actions)}
       onBack={() => setOpenTool(null)}
       onOpenPage={selectPage}
       onOpenTool={open}

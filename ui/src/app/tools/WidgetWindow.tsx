@@ -13,7 +13,7 @@ import { minimizeWidgetWindow } from './toolWindows.ts';
 import { useZivraAccess } from './zivra/useZivraAccess.ts';
 import './tools.css';
 
-/** The page of a pinned tool's own window. Closing it only puts the window away. */
+/** The page of a pinned tool's window. Its close button only hides the window. */
 export function WidgetWindow({ widgetId }: { widgetId: string }) {
   const tool = findTool(widgetId);
   return tool ? <ToolWindow tool={tool} /> : <UnknownToolWindow widgetId={widgetId} />;
@@ -22,11 +22,11 @@ export function WidgetWindow({ widgetId }: { widgetId: string }) {
 function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
   const { t } = useTranslation();
   const { access, accountKnown } = useToolWindowAccess(tool);
-  // Deferred, so that the words of waiting stand until the tool's code is there.
+  // Deferred, so that the loading message stays visible until the tool's code has been loaded.
   const isWaiting = useDeferredValue(tool.requiresAccount === true && !accountKnown);
   const showMainPage = (page: string) => () => globalThis.desktopBridge?.send?.('show-main-page', page);
-  const ways = { onOpenNetwork: showMainPage('network'), onAddAccount: showMainPage('profile') };
-  const gate = isWaiting ? null : toolGateFor(t, tool, access, ways);
+  const actions = { onOpenNetwork: showMainPage('network'), onAddAccount: showMainPage('profile') };
+  const gate = isWaiting ? null : toolGateFor(t, tool, access, actions);
   const { id, Icon, Component } = tool;
 
   if (!tool.ownHeader) {
@@ -37,7 +37,7 @@ function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
     );
   }
   const closeLabel = t('tools.window.close');
-  const windowControls = <TkHeaderButton variant="outline" icon={CloseIcon} label={closeLabel} onClick={putAway} />;
+  const windowControls = <TkHeaderButton variant="outline" icon={CloseIcon} label={closeLabel} onClick={hideWindow} />;
   const about = { id, name: toolDisplayName(t, tool), summary: toolSummary(t, tool), Icon };
   return (
     <main className={`widget-window widget-window--tool widget-window--${id}`}>
@@ -50,9 +50,9 @@ function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
   );
 }
 
-const putAway = () => void minimizeWidgetWindow();
+const hideWindow = () => void minimizeWidgetWindow();
 
-/** What the tool's gate depends on. The main window's page reports it to the host, which passes it on. */
+/** The state that can lock the tool. The main window reports it to the host, which forwards it. */
 function useToolWindowAccess(tool: ToolRegistryEntry): { access: ToolAccess; accountKnown: boolean } {
   const { requiresConnection = false, requiresAccount = false, requiresZivraPolicy = false } = tool;
   const [connection, setConnection] = useState<ConnectionTone>('disconnected');
@@ -80,7 +80,7 @@ function ToolWindowLoading() {
   );
 }
 
-/** The frame of a tool without a header of its own: the window moves by its upper edge. */
+/** The frame of a tool without a header. The window can be dragged by its upper edge. */
 function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: ToolGate | null; children: ReactNode }) {
   const { t } = useTranslation();
   const label = t('tools.window.close');
@@ -91,7 +91,7 @@ function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: Tool
         <TkGate gate={gate}>{children}</TkGate>
       </section>
       <div className="widget-window__tools">
-        <TkHeaderButton variant="outline" icon={CloseIcon} label={label} onClick={putAway} />
+        <TkHeaderButton variant="outline" icon={CloseIcon} label={label} onClick={hideWindow} />
       </div>
     </main>
   );

@@ -1,4 +1,4 @@
-/** For `t`: the count picks the plural form, and stands in the text as people write large numbers. */
+/** Options of `t` for a text with a count, which is shown with separators for thousands. */
 export const counted = (count: number, replacements: Record<string, string> = {}) => ({
   count,
   replace: { ...replacements, count: count.toLocaleString() },

@@ -1,11 +1,11 @@
 import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 
-/** What a tool's error notice says: the latest failure of something that has not succeeded since. */
+/** The text of a tool's error notice: the latest error of an action that has not succeeded since. */
 export class FailureNotice {
   readonly text: Readable<string>;
   #text = createStore('');
-  /** By what was tried. */
+  /** Error texts by action, the latest one last. */
   #failures = new Map<string, string>();
 
   constructor() {
@@ -13,24 +13,24 @@ export class FailureNotice {
   }
 
   /**
-   * Gives what the work gives, or nothing when it fails. What is tried `again` by itself says so only the first time:
-   * the user may have put the notice away.
+   * Returns undefined if the work fails. For an automatic retry, the error is not shown again, because the user may
+   * have closed the notice.
    */
-  async attempt<Result>(what: string, work: () => Promise<Result>, again = false): Promise<Result | undefined> {
+  async attempt<Result>(action: string, work: () => Promise<Result>, isRetry = false): Promise<Result | undefined> {
     try {
       const result = await work();
-      this.#failures.delete(what);
+      this.#failures.delete(action);
       this.#show();
       return result;
     } catch (error) {
-      if (!again) this.add(what, error);
+      if (!isRetry) this.add(action, error);
       return undefined;
     }
   }
 
-  add(what: string, error: unknown): void {
-    this.#failures.delete(what);
-    this.#failures.set(what, shownError(error));
+  add(action: string, error: unknown): void {
+    this.#failures.delete(action);
+    this.#failures.set(action, shownError(error));
     this.#show();
   }
 

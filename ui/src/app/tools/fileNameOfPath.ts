@@ -1,5 +1,5 @@
-/** What stands behind the last separator, of whichever system the path comes from; empty for a folder's own. */
+/** Works with paths of any system. Empty if the path ends with a separator. */
 export const fileNameOfPath = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
 
-/** How a file is called in a list. */
+/** The name of a file in lists. */
 export const fileTitle = (path: string): string => fileNameOfPath(path) || path;

@@ -1,20 +1,20 @@
-/** Things on their way to a tool's screen, from outside the client or from another tool. */
+/** Passes links, hosts and files to the screen of a tool, from outside the client or from another tool. */
 import { useEffect, useEffectEvent } from 'react';
 import { createStore, useStore } from '../store.ts';
 
-/** One thing waits at a time; a newer one takes its place. */
+/** Keeps the latest requested value until the screen takes it. */
 function createHandOff() {
   const slot = createStore<{ value: string } | null>(null);
   return {
     request(value: string) {
       if (value.trim()) slot.setState({ value: value.trim() });
     },
-    /** Gives the screen what has come, and what comes while it is open, as soon as it is ready. */
+    /** Calls `take` with each value that was requested before or while the screen is open, once the screen is ready. */
     useArrival(take: (value: string) => void, isReady = true) {
       const pending = useStore(slot);
       const takePending = useEffectEvent(() => {
         if (!pending) return;
-        // One that has come since then stays.
+        // Keep a newer value.
         if (slot.getState() === pending) slot.setState(null);
         take(pending.value);
       });
@@ -25,11 +25,11 @@ function createHandOff() {
   };
 }
 
-/** For the link inspector. */
+/** Links for the link inspector. */
 export const linkHandOff = createHandOff();
-/** The host of a site for the TLS inspector. */
+/** Host names for the TLS inspector. */
 export const tlsHandOff = createHandOff();
-/** The path of a file for file encryption. */
+/** File paths for file encryption. */
 export const fileHandOff = createHandOff();
 
 export const requestLinkInspection = linkHandOff.request;

@@ -1,4 +1,4 @@
-/** Loads something once for the life of the page. Null while it cannot be had; the next call then tries again. */
+/** Loads something only once. Returns null if that fails; the next call then tries again. */
 export function loadOnce<T>(load: () => Promise<T>): () => Promise<T | null> {
   let loading: Promise<T | null> | null = null;
   return () => {

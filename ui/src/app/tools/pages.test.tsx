@@ -37,9 +37,9 @@ const press = async (name: string | RegExp) => {
 };
 
 beforeAll(startLanguages);
-// Screens are loaded when they are first opened, which takes its time on a busy machine.
+// Loads these screens in advance, because that can take long on a busy machine.
 beforeAll(() => Promise.all([import('./rdp/RemoteDesktopWidget.tsx'), import('./tls-inspector/TlsInspectorTool.tsx')]));
-// Without media queries the window is a narrow one.
+// Without media queries, the window counts as narrow.
 beforeAll(() => void vi.stubGlobal('matchMedia', undefined));
 beforeEach(() => {
   vi.clearAllMocks();
@@ -83,14 +83,14 @@ test('a wide window shows the tools in pages', async () => {
   expect(screen.queryByRole('button', { name: 'More tools' })).toBeNull();
   expect(screen.getAllByRole('button', { name: /^Open/ })).toHaveLength(4);
 
-  // The page is still turned after a tool has been open.
+  // After a tool was open, the same page is shown again.
   await press('Open TLS Inspector');
   fireEvent.click((await screen.findAllByRole('button', { name: 'Back to Tools' }))[0] as HTMLElement);
   expect(screen.getByRole('button', { name: 'Previous tools' })).not.toBeNull();
   vi.stubGlobal('matchMedia', undefined);
 });
 
-test('a tool is pinned once, and a host that cannot do it says so', async () => {
+test('a double click pins a tool only once, and a failure is shown', async () => {
   await showTools();
   const opened: string[] = [];
   fake.host('open-widget', (id) => opened.push(id) > 0);
@@ -106,7 +106,7 @@ test('a tool is pinned once, and a host that cannot do it says so', async () => 
   expect(screen.getByRole('alert').textContent).toBe('Unable to open widget.');
 });
 
-test('the list keeps up with the tools in their own windows', async () => {
+test('the overview shows changes from tool windows', async () => {
   installFakeLocks();
   let state = 'idle';
   fake.backend('/widgets/pc-scan/status', () => ({ state }));
@@ -125,12 +125,12 @@ test('the list keeps up with the tools in their own windows', async () => {
   await screen.findByText('Checking now…');
 });
 
-test('a requested tool opens, or the page that stands for it', async () => {
+test('a requested tool opens, or the page that replaces it', async () => {
   const root = await showTools('connected');
   act(() => root.requestedTool.setState('secure-notes'));
   await settle();
   expect(root.requestedTool.getState()).toBeNull();
-  // The tool's code has to be read first.
+  // The tool's code has to be loaded first.
   await screen.findAllByRole('button', { name: 'Back to Tools' }, { timeout: 10_000 });
 
   act(() => root.requestedTool.setState('file-transfer'));
@@ -138,7 +138,7 @@ test('a requested tool opens, or the page that stands for it', async () => {
   expect(selectPage.mock.calls).toEqual([['files']]);
 });
 
-test('a tool window waits for the account, and lifts its gate with the tunnel', async () => {
+test('a tool window waits for the account, and is unlocked when the tunnel is connected', async () => {
   fake.host('get-zivra-access', () => access({ accountKnown: false, accountKey: '' }));
   fake.backend('/rdp/peers', {});
   render(<WidgetWindow widgetId="rdp" />);
@@ -164,7 +164,7 @@ test('a tool window waits for the account, and lifts its gate with the tunnel', 
   expect(minimize).toHaveBeenCalledOnce();
 });
 
-test('an address that names no tool says so', () => {
+test('a window for an unknown tool shows a message', () => {
   render(<WidgetWindow widgetId="constructor" />);
   expect(screen.getByText('Unknown widget.')).not.toBeNull();
 });

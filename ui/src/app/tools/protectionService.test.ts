@@ -37,16 +37,16 @@ beforeEach(() => {
 });
 
 test.each<[string, answer: unknown, jobs: unknown[], outcome: string]>([
-  ['at once', { ok: true }, [], '{"ok":true}'],
-  ['in time', pending('1'), [pending('2'), { pending: false, result: { ok: true } }], '{"ok":true}'],
+  ['immediately', { ok: true }, [], '{"ok":true}'],
+  ['after a while', pending('1'), [pending('2'), { pending: false, result: { ok: true } }], '{"ok":true}'],
   [
-    'with a code',
+    'with an error code',
     { pending: false, result: { ok: false, error: ' not_found ' } },
     [],
     'That finding is no longer available — it may already have been handled.',
   ],
-  ['without a word', pending('1'), [{ ok: false }], 'Orvex protection did not respond. Try again in a moment.'],
-  ['while it is followed', pending('1'), [failed(500, '')], 'Unable to reach Orvex protection.'],
+  ['without an explanation', pending('1'), [{ ok: false }], 'Orvex protection did not respond. Try again in a moment.'],
+  ['with a failed request', pending('1'), [failed(500, '')], 'Unable to reach Orvex protection.'],
 ])('a job that ends %s', async (_, answer, jobs, result) => {
   fake.backend(ACTION, answer);
   fake.backend(JOB, () => jobs.shift());
@@ -57,14 +57,14 @@ test.each<[string, answer: unknown, jobs: unknown[], outcome: string]>([
   expect(changed).toHaveBeenCalledTimes(result.startsWith('{') ? 1 : 0);
 });
 
-test("of a backend that is gone nobody reads in its makers' words", async () => {
+test('the message for a stopped backend contains no technical terms', async () => {
   speakEnglish();
   fake.backend(ACTION, () => Promise.reject(new Error('Python bridge closed')));
   const result = await outcome(applyPcScanFindingAction('f', 'quarantine', clock));
   expect(result).toBe("Orvex's background service isn't answering. Try again in a moment.");
 });
 
-test('a job that never ends is given up after five minutes', async () => {
+test('a job that never ends times out after five minutes', async () => {
   fake.backend('/widgets/protection-rules/categories', pending('1'));
   fake.backend('/widgets/protection-rules/job', pending('1'));
   let result = '';
@@ -77,7 +77,7 @@ test('a job that never ends is given up after five minutes', async () => {
   expect(result).toBe('The admin approval prompt timed out. Try again.');
 });
 
-test('one run is deleted by its id, and never all of them for want of one', async () => {
+test('a run is deleted by its id, and a missing id does not delete all runs', async () => {
   fake.backend(RUNS, failed(409, { error: 'run_in_progress' }));
   expect(await outcome(deletePcScanRun(''))).toBe('That request could not be understood.');
   expect(fake.calls).toEqual([]);
@@ -86,7 +86,7 @@ test('one run is deleted by its id, and never all of them for want of one', asyn
   expect(changed).not.toHaveBeenCalled();
 });
 
-test('answers that lack fields read as empty ones', async () => {
+test('missing fields of answers get default values', async () => {
   fake.backend('/widgets/pc-scan/status', {});
   expect(await fetchPcScanStatus()).toMatchObject({ state: 'idle', runId: '', filesTotal: 0, finishedAt: '' });
   fake.backend('/widgets/pc-scan/schedule', { enabled: true, intervalHours: 0 });
@@ -104,7 +104,7 @@ test('answers that lack fields read as empty ones', async () => {
   ]);
 });
 
-test('what the organisation enforces can be turned on, but not off again', async () => {
+test('a rule that the organisation enforces can be turned on, but not off', async () => {
   const settings = [{ id: 'miners', state: 'enforced' }, { id: 'shells' }, { state: 'enforced' }];
   fake.backend('/widgets/protection-rules/policy', { managed: true, settings });
   const policy = await fetchProtectionPolicy();

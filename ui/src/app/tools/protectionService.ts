@@ -1,27 +1,30 @@
-/** How the backend's protection service answers, for the tools that talk to it. */
+/** Reads the answers of the backend's protection service, which PC Scan and Protection Rules use. */
+import { t } from 'i18next';
 import type { AnswerTo, Endpoint } from '../../../../contract/index.ts';
 import { type Clock, delay, systemClock } from '../clock.ts';
+import type { TextKey } from '../i18n.ts';
+import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpointRecord } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 
 const JOB_POLL_INTERVAL_MS = 500;
-/** Long enough for an administrator's password. */
+/** Includes the time to enter an administrator's password. */
 const JOB_DEADLINE_MS = 300_000;
 
 export interface PagedEntries<Entry> {
   entries: Entry[];
-  /** How many there are on all pages. */
+  /** The number of entries on all pages. */
   total: number;
   offset: number;
 }
 
-/** An entry comes as it was sent: any field of it may be missing. */
+/** An entry as the backend sent it: any field may be missing. */
 export type SentEntry<Entry> = Partial<Entry>;
 
 export const readEntries = <Entry>(entries: unknown): SentEntry<Entry>[] =>
   Array.isArray(entries) ? entries.filter((entry) => asRecord(entry) !== null).map(withoutNulls<Entry>) : [];
 
-/** What the backend has no value for may come as null, or not at all. */
+/** The backend sends null for some missing values, and leaves out others. */
 const withoutNulls = <Entry>(entry: object) =>
   Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== null)) as SentEntry<Entry>;
 
@@ -31,7 +34,7 @@ export const readPage = <Entry>(answer: Partial<Record<'entries' | 'total' | 'of
   offset: Number(answer.offset) || 0,
 });
 
-/** Lists are read and shown in pages of so many. */
+/** The number of entries on a page of a list. */
 export const LIST_PAGE_SIZE = 20;
 
 export const pageQuery = (offset: number) => ({ offset: String(offset), limit: String(LIST_PAGE_SIZE) });
@@ -39,7 +42,7 @@ export const pageQuery = (offset: number) => ({ offset: String(offset), limit: S
 type JobEndpoint = Extract<Endpoint, `GET /widgets/${string}/job`>;
 export type JobReply = AnswerTo<JobEndpoint>;
 
-/** Waits for the job that the reply tells of, and gives its outcome. Throws the code of what went wrong. */
+/** Waits for the job in the reply and returns its result. If the job fails, throws the error code. */
 export async function awaitJob(endpoint: JobEndpoint, reply: JobReply, clock: Clock = systemClock) {
   const deadline = clock.now() + JOB_DEADLINE_MS;
   let current = reply;
@@ -51,18 +54,25 @@ export async function awaitJob(endpoint: JobEndpoint, reply: JobReply, clock: Cl
   return requireSuccess('result' in current ? current.result : current);
 }
 
-/** An answer that says itself that nothing came of it is a failure, whatever its status. */
+/** Some answers report a failure although their HTTP status is a success. */
 export function requireSuccess<Answer>(answer: Answer): Answer {
   const { ok, error } = asRecord(answer) ?? {};
   if (ok === false) throw new Error(String(error || 'empty_reply'));
   return answer;
 }
 
-/** Does the work; a failure is thrown in the words that `words` has for its code. */
-export async function sayingWhy<Result>(words: (code: unknown) => string, work: () => Promise<Result>) {
+/** Runs the work. If it fails, throws the error message for its error code. */
+export async function withErrorText<Result>(errorText: (code: unknown) => string, work: () => Promise<Result>) {
   try {
     return await work();
   } catch (error) {
-    throw new Error(words(shownError(error)));
+    throw new Error(errorText(shownError(error)));
   }
+}
+
+/** Unknown codes are returned unchanged, because they may be whole sentences. */
+export function protectionErrorText(texts: ReadonlyMap<string, TextKey>, code: unknown): string {
+  const text = plainText(code);
+  const known = texts.get(text);
+  return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
 }

@@ -12,15 +12,15 @@ const ZIVRA_GATE_TEXTS: Record<ZivraLockReason, { title: TextKey; body: TextKey 
   notSetUp: { title: 'tools.gate.zivraNotSetUpTitle', body: 'tools.gate.zivraNotSetUpBody' },
 };
 
-/** The ways out that the place of the tool offers. */
+/** The actions that a gate can offer. They depend on the window that shows the tool. */
 interface GateActions {
   onAddAccount?: () => void;
-  /** Where the tunnel can be connected from; elsewhere, `onOpenNetwork` leads there. */
+  /** Only in the main window. Tool windows offer `onOpenNetwork` instead. */
   onConnect?: () => void;
   onOpenNetwork?: () => void;
 }
 
-/** What stands over a tool while it is locked. */
+/** The message that covers a tool while it is locked. */
 export function toolGateFor(
   t: TFunction,
   tool: ToolRegistryEntry,

@@ -1,4 +1,4 @@
-/** Why a tool cannot be used now. */
+/** The reasons why a tool can be locked. */
 import type { TFunction } from 'i18next';
 import type { ConnectionTone, ZivraStatus } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
@@ -10,12 +10,12 @@ export interface ToolNeeds {
   requiresConnection?: boolean;
 }
 
-/** What there is of it. */
+/** Which of these needs are met. */
 export interface ToolAccess {
   hasAccount: boolean;
   connection: ConnectionTone;
   zivraEnabled: boolean;
-  /** Left out, a tool that needs the assistant's policy and lacks it is simply not enabled. */
+  /** Why the assistant is not enabled. If this is missing, the company's policy is given as the reason. */
   zivraStatus?: ZivraStatus;
 }
 
@@ -30,7 +30,7 @@ const ZIVRA_STATUS_LOCKS: Partial<Record<ZivraStatus, ZivraLockReason>> = {
 export const zivraLockReason = (status?: ZivraStatus): ZivraLockReason =>
   (status && ZIVRA_STATUS_LOCKS[status]) ?? 'policy';
 
-/** The first thing that is missing; null when nothing is. */
+/** The first need that is not met, or null. */
 export function toolLockReason(tool: ToolNeeds, access: ToolAccess): ToolLockReason | null {
   if (tool.requiresAccount && !access.hasAccount) return 'account';
   if (tool.requiresZivraPolicy && !access.zivraEnabled) return zivraLockReason(access.zivraStatus);

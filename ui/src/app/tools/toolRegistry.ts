@@ -28,11 +28,11 @@ import { ZivraMark } from './zivra/ZivraMark.tsx';
 export interface ToolRegistryEntry extends ToolNeeds {
   id: ToolId;
   summaryKey: TextKey;
-  /** Its screen begins with the kit's tool header; any other screen gets a plain frame in a tool window. */
+  /** The screen has the kit's tool header. In a tool window, other screens get a plain frame. */
   ownHeader: boolean;
-  /** It can stand in a window of its own. */
+  /** The tool can be pinned in a window of its own. */
   pinnable: boolean;
-  /** While it is unlocked, this page opens in place of a tool screen. */
+  /** While the tool is unlocked, this page opens instead of its screen. */
   opensPage?: PageKey;
   Icon: IconComponent;
   Component: ComponentType<ToolScreenProps>;
@@ -126,7 +126,7 @@ export const toolRegistry: readonly ToolRegistryEntry[] = (Object.keys(TOOLS) as
   ...TOOLS[id],
 }));
 
-/** The home page's short list. */
+/** The tools on the home page. */
 export const QUICK_TOOL_IDS: readonly ToolId[] = [
   'password-vault',
   'secure-notes',

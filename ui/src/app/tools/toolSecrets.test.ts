@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
-import { decryptWidgetSecret, encryptWidgetSecret, sealLocally } from './toolSecrets.ts';
+import { decryptWidgetSecret, encryptLocally, encryptWidgetSecret } from './toolSecrets.ts';
 
 let fake: FakeBridge;
 beforeEach(() => {
@@ -9,7 +9,7 @@ beforeEach(() => {
   fake.host('get-tool-pass-phrase', () => '');
 });
 
-/** Sealed by the first version of the client. */
+/** Encrypted by the first version of the client. */
 const OLD_RECORD = {
   alg: 'AES-GCM',
   kdf: 'SHA-512',
@@ -20,7 +20,7 @@ const OLD_RECORD = {
   fingerprint: 'a75ef59563637909',
 };
 
-test('the backend seals and opens its own records, which are handed back whole', async () => {
+test('the backend encrypts texts, and gets the complete record back to decrypt it', async () => {
   fake.backend('/widgets/crypto/encrypt', {
     secret: { kyberCiphertext: 'k', cipherText: 'c', backend: 'other', v: 2 },
   });
@@ -35,9 +35,9 @@ test('the backend seals and opens its own records, which are handed back whole',
 
 test.each([
   ['fails', failed(500, {})],
-  ['answers nothing', {}],
-  ['gives a record that holds no text', { secret: { kyberCiphertext: 'k' } }],
-])('a backend that %s leaves the sealing to the page', async (_, answer) => {
+  ['returns nothing', {}],
+  ['returns a record without a text', { secret: { kyberCiphertext: 'k' } }],
+])('if the backend %s, the page encrypts the text', async (_, answer) => {
   fake.backend('/widgets/crypto/encrypt', answer);
   const secret = await encryptWidgetSecret('secure-notes', 'größe 1');
   expect(Object.keys(secret)).toEqual(Object.keys(OLD_RECORD));
@@ -46,16 +46,16 @@ test.each([
   await expect(decryptWidgetSecret('password-vault', secret)).rejects.toThrow();
 });
 
-test('old records open, and one without its parts reads as empty', async () => {
+test('old records can be decrypted, and incomplete ones are empty', async () => {
   expect(await decryptWidgetSecret('secure-notes', OLD_RECORD)).toBe('größe 1');
   expect(await decryptWidgetSecret('secure-notes', { backend: 'python-oqs', iv: 'x' })).toBe('');
 });
 
-test('without a shared secret only an installation that has a pass phrase can seal, and goes on to open that', async () => {
+test('without a shared secret, the page encrypts with the pass phrase, and can still decrypt the text later', async () => {
   fake.host('get-secret', () => Promise.reject(new Error('none')));
-  await expect(sealLocally('secure-notes', 'x')).rejects.toThrow();
+  await expect(encryptLocally('secure-notes', 'x')).rejects.toThrow();
   fake.host('get-tool-pass-phrase', () => 'a-phrase');
-  const secret = await sealLocally('secure-notes', 'x');
+  const secret = await encryptLocally('secure-notes', 'x');
   fake.host('get-secret', () => 'test-secret');
   expect(await decryptWidgetSecret('secure-notes', secret)).toBe('x');
 });

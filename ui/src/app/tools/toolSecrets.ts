@@ -1,17 +1,17 @@
 /**
- * How tools keep texts that nobody else may read. The backend seals them with its post-quantum keys; while it does not
- * answer, the page seals them itself, and opens those again without it.
+ * Encrypts the private texts of tools. The backend does this with post-quantum keys. While it does not answer, the page
+ * encrypts the texts itself, and can later decrypt them without the backend.
  */
 import { type Clock, systemClock } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
 import { asRecord, fetchEndpointRecord } from '../requests.ts';
 
-/** A sealed text. What the backend made belongs to it: the page keeps every field as it came. */
+/** An encrypted text. The page keeps all fields, because the backend needs them to decrypt it. */
 export type WidgetSecretRecord = Readonly<Record<string, unknown>>;
 
 const MADE_BY_BACKEND = 'python-oqs';
 
-/** Fails only when the page cannot seal either. */
+/** Only fails if the page cannot encrypt the text either. */
 export async function encryptWidgetSecret(
   widgetId: string,
   plaintext: string,
@@ -19,17 +19,17 @@ export async function encryptWidgetSecret(
 ): Promise<WidgetSecretRecord> {
   const call = fetchEndpointRecord('POST /widgets/crypto/encrypt', { json: { widgetId, plaintext } });
   const secret = asRecord((await withinPatience(call, clock).catch(() => null))?.secret);
-  return secret && holdsText(secret) ? { ...secret, backend: MADE_BY_BACKEND } : sealLocally(widgetId, plaintext);
+  return secret && holdsText(secret) ? { ...secret, backend: MADE_BY_BACKEND } : encryptLocally(widgetId, plaintext);
 }
 
-/** Empty for a record that holds no text; fails when it does not open. */
+/** Returns an empty text for an incomplete record. Fails if the record cannot be decrypted. */
 export async function decryptWidgetSecret(
   widgetId: string,
   secret: WidgetSecretRecord,
   clock: Clock = systemClock,
 ): Promise<string> {
   if (!holdsText(secret)) return '';
-  if (secret.backend !== MADE_BY_BACKEND && !secret.kyberCiphertext) return openLocally(widgetId, secret);
+  if (secret.backend !== MADE_BY_BACKEND && !secret.kyberCiphertext) return decryptLocally(widgetId, secret);
   const call = fetchEndpointRecord('POST /widgets/crypto/decrypt', { json: { widgetId, secret } });
   const { plaintext } = await withinPatience(call, clock);
   return typeof plaintext === 'string' ? plaintext : '';
@@ -38,10 +38,10 @@ export async function decryptWidgetSecret(
 const holdsText = (secret: WidgetSecretRecord): boolean =>
   Boolean(secret.cipherText && (secret.iv || secret.kyberCiphertext));
 
-/** Seals without the backend. The record opens on this installation only, and only for the same tool. */
-export async function sealLocally(widgetId: string, plaintext: string): Promise<WidgetSecretRecord> {
+/** Encrypts a text without the backend. Only the same tool on the same installation can decrypt it. */
+export async function encryptLocally(widgetId: string, plaintext: string): Promise<WidgetSecretRecord> {
   const [passPhrase] = await passPhrases();
-  if (!passPhrase) throw new Error('This installation has nothing to seal with.');
+  if (!passPhrase) throw new Error('This installation has no secret for encryption.');
   const keyBytes = await deriveWidgetKey(widgetId, passPhrase);
   const iv = crypto.getRandomValues(new Uint8Array(12));
   const cipherText = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(keyBytes), utf8(plaintext));
@@ -56,17 +56,17 @@ export async function sealLocally(widgetId: string, plaintext: string): Promise<
   };
 }
 
-export async function openLocally(widgetId: string, { iv, cipherText }: WidgetSecretRecord): Promise<string> {
-  let failure: unknown = new Error('This installation has nothing to open it with.');
+export async function decryptLocally(widgetId: string, { iv, cipherText }: WidgetSecretRecord): Promise<string> {
+  let failure: unknown = new Error('This installation has no secret for decryption.');
   for (const passPhrase of await passPhrases()) {
     try {
       const key = await aesKey(await deriveWidgetKey(widgetId, passPhrase));
-      const opened = await crypto.subtle.decrypt(
+      const plaintext = await crypto.subtle.decrypt(
         { name: 'AES-GCM', iv: fromBase64(String(iv)) },
         key,
         fromBase64(String(cipherText)),
       );
-      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(opened);
+      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(plaintext);
     } catch (error) {
       failure = error;
     }
@@ -74,7 +74,7 @@ export async function openLocally(widgetId: string, { iv, cipherText }: WidgetSe
   throw failure;
 }
 
-/** The shared secret, then the one for records from times without it; either may be missing. */
+/** The shared secret, and the pass phrase for records from before there was one. Either may be missing. */
 async function passPhrases(): Promise<string[]> {
   const bridge = globalThis.desktopBridge;
   const asked = [bridge?.getSecret?.(), bridge?.getToolPassPhrase?.()];

@@ -1,4 +1,4 @@
-/** The line under a tool's name, and the banner above the tools. */
+/** The status line of each tool, and the banner above the tools. */
 import type { TFunction } from 'i18next';
 import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
@@ -10,7 +10,7 @@ import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLock
 import type { ToolRegistryEntry } from './toolRegistry.ts';
 import type { ZivraAccess } from './zivra/useZivraAccess.ts';
 
-/** An answer of the backend; absent until it is there. */
+/** An answer of the backend, or its failure. */
 export type Answer<T> = T | { error: true };
 
 type ScanMoment = Pick<PcScanStatus, 'state' | 'finishedAt'>;
@@ -24,7 +24,7 @@ export interface ToolStatuses {
 }
 
 export const hasFailed = (answer?: Answer<object>): boolean => answer !== undefined && 'error' in answer;
-/** Null while there is no answer, and for one that failed. */
+/** Null if the answer is missing or a failure. */
 export const read = <T extends object>(answer?: Answer<T>): T | null =>
   answer && !('error' in answer) ? answer : null;
 
@@ -35,7 +35,7 @@ export interface ToolStatusLine {
 
 const NOTHING: ToolStatusLine = { text: '', tone: '' };
 
-/** Tools of which there is only one thing to say. */
+/** The tools whose status never changes. */
 const FIXED_LINES: Partial<Record<ToolId, TextKey>> = {
   'link-inspector': 'tools.status.linkInspector',
   'file-encryption': 'tools.status.fileEncryption',
@@ -115,7 +115,7 @@ function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: To
   return { text: zivraBlockText(t, zivraBlocked.code), tone: 'warn' };
 }
 
-/** Why the assistant takes no questions now, in short. */
+/** A short explanation why the assistant currently takes no questions. */
 export const zivraBlockText = (t: TFunction, code: string): string =>
   t(ZIVRA_BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
 

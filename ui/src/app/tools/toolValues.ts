@@ -1,10 +1,10 @@
 /**
- * What tools keep in the page's web storage. All windows of the client share it, and it outlives a restart. Unlike
- * `storage.ts`, it tells who writes when the storage refuses.
+ * Stores values of tools in the page's web storage, which all windows share and which survives a restart. Unlike with
+ * `storage.ts`, writing throws an error if the storage is full.
  */
 export const widgetStorageKey = (widgetId: string, key: string): string => `vxr.widget.${widgetId}.${key}`;
 
-/** The fallback when nothing is stored, or nothing that can be read. */
+/** Returns the fallback if there is no readable value. */
 export function readWidgetValue(widgetId: string, key: string, fallback?: unknown): unknown {
   try {
     const text = globalThis.localStorage.getItem(widgetStorageKey(widgetId, key));
@@ -22,7 +22,7 @@ export function removeWidgetValue(widgetId: string, key: string): void {
   globalThis.localStorage?.removeItem(widgetStorageKey(widgetId, key));
 }
 
-/** Everything that the tool keeps there. A storage that fails keeps it. */
+/** Removes all values of the tool. */
 export function removeWidgetValues(widgetId: string): void {
   try {
     const prefix = widgetStorageKey(widgetId, '');
@@ -30,6 +30,6 @@ export function removeWidgetValues(widgetId: string): void {
       if (key.startsWith(prefix)) globalThis.localStorage.removeItem(key);
     }
   } catch {
-    // What cannot be reached cannot be read either.
+    // Without access to the storage, nobody can read the values either.
   }
 }

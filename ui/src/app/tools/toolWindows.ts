@@ -1,4 +1,4 @@
-/** The windows of pinned tools, which the host keeps. */
+/** The windows of pinned tools, which the host manages. */
 import type { ToolWindowState } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
 
@@ -12,6 +12,6 @@ export const requestRemoveWidget = async (toolId: string): Promise<boolean> =>
 export const getWidgetWindowState = async (): Promise<Partial<ToolWindowState>> =>
   (await globalThis.desktopBridge?.getWidgetState?.()) ?? {};
 
-/** Puts this tool window away; the tool stays pinned. */
+/** Hides this tool window. The tool stays pinned. */
 export const minimizeWidgetWindow = async (): Promise<boolean> =>
   (await globalThis.desktopBridge?.minimizeWidget?.()) ?? false;

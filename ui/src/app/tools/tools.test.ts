@@ -26,7 +26,7 @@ test.each<[ToolId, Partial<ToolAccess>, string | null]>([
   expect(toolLockReason(tool(id), { ...everything, ...access })).toBe(reason);
 });
 
-test('the quick tools come in their own order', () => {
+test('the home page has its own order of tools', () => {
   expect(quickTools().map(({ id }) => id)).toEqual([
     'password-vault',
     'secure-notes',
@@ -55,7 +55,7 @@ test.each<[ToolId, Partial<ToolSituation>, string, string]>([
   ['zivra', { zivraBlocked: { code: 'zivra_paused', resetsAt: '' } }, 'Paused by your organisation', 'warn'],
   ['zivra', { zivraBlocked: { code: 'constructor', resetsAt: '' } }, 'Not taking questions right now', 'warn'],
   ['zivra', { zivraEnabled: false, zivraStatus: 'not_set_up' }, 'Not set up in Corvane yet', ''],
-])('the line of %s with %j', (id, situation, text, tone) => {
+])('the status line of %s with %j', (id, situation, text, tone) => {
   const line = toolStatusLine(t, tool(id), { ...everything, statuses: {}, zivraBlocked: null, ...situation });
   expect(line).toEqual({ text, tone });
 });
@@ -68,14 +68,14 @@ test.each<[ToolStatuses, string, string]>([
     'Protection needs attention',
     'No threats stopped so far',
   ],
-])('the banner over %j', (statuses, title, detail) => {
+])('the banner for %j', (statuses, title, detail) => {
   expect(protectionBanner(t, statuses)).toMatchObject({ title, detail });
 });
 
-test('a gate offers the way out that its place has', () => {
+test('a gate offers an action that its window supports', () => {
   const connect = () => {};
-  const gate = (access: Partial<ToolAccess>, ways: Parameters<typeof toolGateFor>[3]) =>
-    toolGateFor(t, tool('rdp'), { ...everything, ...access }, ways);
+  const gate = (access: Partial<ToolAccess>, actions: Parameters<typeof toolGateFor>[3]) =>
+    toolGateFor(t, tool('rdp'), { ...everything, ...access }, actions);
   expect(gate({}, {})).toBeNull();
   expect(gate({ connection: 'connecting' }, { onConnect: connect })?.action).toEqual({
     label: 'Connecting…',

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { TkNotice } from '../kit/tool/Messages.tsx';
 import { shownError } from '../shownError.ts';
 
-/** For what the desktop does for a tool, such as its file dialogs: not every desktop can. `notice` then says why. */
+/** For requests to the desktop, such as file dialogs. Not every desktop supports them; `notice` shows the error. */
 export function useDesktop() {
   const [failure, setFailure] = useState('');
   const clear = () => setFailure('');
   return {
-    /** Answers nothing when it fails. */
+    /** Returns undefined if the request fails. */
     ask<Answer>(work: () => Promise<Answer> | undefined): Promise<Answer | undefined> {
       clear();
       return Promise.resolve(work()).catch((error) => {

@@ -15,7 +15,7 @@ export function usePinnedTools(showError: (text: string) => void): PinnedTools {
   const [ids, setIds] = useState<readonly string[]>([]);
   const [isChanging, setChanging] = useState(false);
   useEffect(() => {
-    const none = () => {}; // Without an answer no tool counts as pinned.
+    const none = () => {}; // Without an answer, no tool is shown as pinned.
     getWidgetWindowState().then(({ ok, activeWidgetIds }) => ok && setIds(activeWidgetIds ?? []), none);
   }, []);
 

@@ -12,18 +12,18 @@ import { useWhileSeen } from './useWhileSeen.ts';
 
 const SCAN_POLL_MS = 5000;
 
-type Tell<T> = (answer: Answer<T>) => void;
+type Report<T> = (answer: Answer<T>) => void;
 
 const readOnce =
   <T>(load: () => Promise<T>) =>
-  (tell: Tell<T>) =>
-    void load().then(tell, () => tell({ error: true }));
+  (report: Report<T>) =>
+    void load().then(report, () => report({ error: true }));
 
-const countEntries = (toolId: EntryToolId) => (tell: Tell<{ count: number }>, seen: AbortSignal) => {
+const countEntries = (toolId: EntryToolId) => (report: Report<{ count: number }>, stopped: AbortSignal) => {
   const entries = createEntryStore(toolId);
-  entries.subscribe(() => tell({ count: entries.getState()?.length ?? 0 }));
-  void entries.load().then((isKnown) => isKnown || tell({ error: true }));
-  seen.addEventListener('abort', entries.follow());
+  entries.subscribe(() => report({ count: entries.getState()?.length ?? 0 }));
+  void entries.load().then((isKnown) => isKnown || report({ error: true }));
+  stopped.addEventListener('abort', entries.follow());
 };
 
 async function readProtection() {
@@ -31,16 +31,16 @@ async function readProtection() {
   return { enrolled, on: features.find(({ id }) => id === REALTIME_PROTECTION_FEATURE)?.enabled ?? true };
 }
 
-async function followScan(tell: Tell<PcScanStatus>, seen: AbortSignal): Promise<void> {
-  while (!seen.aborted) {
+async function followScan(report: Report<PcScanStatus>, stopped: AbortSignal): Promise<void> {
+  while (!stopped.aborted) {
     const status = await fetchPcScanStatus().catch(() => null);
-    tell(status ?? { error: true });
+    report(status ?? { error: true });
     if (status?.state !== 'running') return;
     await delay(SCAN_POLL_MS);
   }
 }
 
-type Source<Status> = (tell: (status: NonNullable<Status>) => void, seen: AbortSignal) => void;
+type Source<Status> = (report: (status: NonNullable<Status>) => void, stopped: AbortSignal) => void;
 
 const SOURCES: { [K in keyof ToolStatuses]-?: Source<ToolStatuses[K]> } = {
   'password-vault': countEntries('password-vault'),
@@ -50,16 +50,17 @@ const SOURCES: { [K in keyof ToolStatuses]-?: Source<ToolStatuses[K]> } = {
   'pc-scan': followScan,
 };
 
-/** What the backend says of the tools, each answer as it comes. A tool in a window of its own may change it meanwhile. */
+/** Each status appears as soon as it is known. Tool windows may change it, so it is read again when the user returns. */
 export function useToolStatuses(): ToolStatuses {
   const [statuses, setStatuses] = useState<ToolStatuses>({});
   const watch = useCallback(() => {
-    const seen = new AbortController();
+    const stopped = new AbortController();
     for (const [key, begin] of Object.entries(SOURCES)) {
-      const tell = (status: object) => seen.signal.aborted || setStatuses((before) => ({ ...before, [key]: status }));
-      begin(tell, seen.signal);
+      const report = (status: object) =>
+        stopped.signal.aborted || setStatuses((before) => ({ ...before, [key]: status }));
+      begin(report, stopped.signal);
     }
-    return () => seen.abort();
+    return () => stopped.abort();
   }, []);
   useWhileSeen(watch);
   return statuses;

@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { isDocumentVisible, subscribeToVisibility } from '../visibility.ts';
 
 /**
- * Runs `begin` while the user can see the window, and anew when they come back to it: another window or the backend
- * may have changed the same things meanwhile. What it returns ends it.
+ * Calls `begin` while the window is visible, and again whenever the user returns to it, because other windows or the
+ * backend may have changed the data. The function that `begin` returns ends the work.
  */
 export function useWhileSeen(begin: () => (() => void) | undefined): void {
   useEffect(() => {

@@ -44,6 +44,7 @@ export function TkStatus(props: TkStatusProps) {
 }
 
 interface TkRowProps {
+  id?: string;
   /** `div` for a row that contains buttons. Such a row can only be pressed with the pointer. */
   as?: 'div';
   leading?: ReactNode;
@@ -62,7 +63,7 @@ interface TkRowProps {
 }
 
 export function TkRow(props: TkRowProps) {
-  const { as, leading, title, titleExtra, sub, detail, trailing, onClick, selected, disabled, children } = props;
+  const { id, as, leading, title, titleExtra, sub, detail, trailing, onClick, selected, disabled, children } = props;
   const className = classNames(
     'tk-row',
     onClick && 'tk-row--interactive',
@@ -91,7 +92,7 @@ export function TkRow(props: TkRowProps) {
   );
   if (onClick && as !== 'div') {
     return (
-      <button type="button" className={className} onClick={onClick} disabled={disabled}>
+      <button type="button" id={id} className={className} onClick={onClick} disabled={disabled}>
         {content}
       </button>
     );
@@ -99,7 +100,7 @@ export function TkRow(props: TkRowProps) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: keyboard users press the buttons inside the row
     // biome-ignore lint/a11y/noStaticElementInteractions: the same
-    <div className={className} onClick={onClick}>
+    <div id={id} className={className} onClick={onClick}>
       {content}
     </div>
   );

@@ -43,6 +43,17 @@ test("the title of a hovered control shows after a delay, and is hidden from the
   expect(pin.title).toBe('Unpin');
 });
 
+test('a control that appears under a resting pointer shows no tooltip until the pointer moves', () => {
+  const close = button('<button title="Close"></button>');
+  const event = new Event('pointerover', { bubbles: true });
+  close.dispatchEvent(Object.assign(event, { movementX: 0, movementY: 0 }));
+  vi.advanceTimersByTime(500);
+  expect([shown, close.title]).toEqual(['', '']);
+  hover(close);
+  vi.advanceTimersByTime(500);
+  expect(shown).toBe('Close');
+});
+
 test('a focused control shows its title immediately, unless its text already contains it', () => {
   button('<button title="Copy"><svg /></button>').focus();
   expect(shown).toBe('Copy');

@@ -24,23 +24,23 @@ export function installTooltips(): void {
   };
 
   // The title of the hovered control is empty, so that the browser does not show its own tooltip.
-  let hovered: { control: HTMLElement; text: string } | null = null;
+  let hovered: { control: HTMLElement; text: string; isShown: boolean } | null = null;
   const leave = () => {
     if (hovered?.control.getAttribute('title') === '') hovered.control.title = hovered.text;
     if (hovered) hide();
     hovered = null;
   };
-  const onMove = ({ target, movementX, movementY }: PointerEvent) => {
-    // When a window is shown again, the browser reports the old position of the pointer as a movement.
-    if (movementX === 0 && movementY === 0) return;
+  const onPointer = ({ target, movementX, movementY }: PointerEvent) => {
     const control = target instanceof Element ? target.closest<HTMLElement>('[title]') : null;
-    const isNew = control !== hovered?.control;
-    if (isNew) leave();
-    if (!control?.title) return;
-    const text = control.title;
-    hovered = { control, text };
-    control.title = '';
-    if (isNew) timer = setTimeout(show, DELAY_MS, control, text);
+    if (control !== hovered?.control) leave();
+    if (control?.title) {
+      hovered = { control, text: control.title, isShown: hovered?.isShown ?? false };
+      control.title = '';
+    }
+    // Without a movement, the control has appeared under a resting pointer, or the window was shown again.
+    if (!hovered || hovered.isShown || (movementX === 0 && movementY === 0)) return;
+    hovered.isShown = true;
+    timer = setTimeout(show, DELAY_MS, hovered.control, hovered.text);
   };
   const onFocus = ({ target }: Event) => {
     if (!(target instanceof HTMLElement) || !target.matches('[title]:focus-visible')) return;
@@ -48,7 +48,7 @@ export function installTooltips(): void {
     show(target, target.title);
   };
 
-  document.addEventListener('pointermove', onMove);
+  for (const event of ['pointerover', 'pointermove'] as const) document.addEventListener(event, onPointer);
   document.documentElement.addEventListener('pointerleave', leave);
   document.addEventListener('focusin', onFocus);
   for (const end of ['focusout', 'pointerdown', 'keydown', 'scroll']) document.addEventListener(end, hide, true);

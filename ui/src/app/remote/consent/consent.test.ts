@@ -74,9 +74,9 @@ test('a request can be declined immediately, but only accepted after the user ha
   ]);
 });
 
-test('an answer only closes its own request, and only if it could be sent', async () => {
+test('an answer only closes its own request, and only if it could be sent or the request has expired', async () => {
   fake.backend('/rdp/respond', async () => {
-    tell('session_request', 's2');
+    tell('session_request', 's2', { expires_at: clock.now() / 1000 + 60 });
     return {};
   });
   await consent.answer(false);
@@ -91,6 +91,11 @@ test('an answer only closes its own request, and only if it could be sent', asyn
     error: 'The broker is away',
   });
   expect(fake.calls).toHaveLength(2);
+  await clock.advance(60_000);
+  await consent.answer(true);
+  expect(shown()).toBe('s2');
+  await consent.answer(false);
+  expect(shown()).toBeUndefined();
 });
 
 test('the banner closes when the session no longer exists, even if its end is not reported', async () => {

@@ -60,8 +60,12 @@ export function createConsent(clock: Clock) {
       await respondRdpSession(idOf(request), accept, isTerminal ? 'terminal' : '');
       if (isShown()) show(null);
     } catch (error) {
+      if (!isShown()) return;
+      // After a crash, the backend no longer knows the request. The user must still be able to close it.
+      const isExpired = clock.now() >= consentExpiresAt(request, shownAt);
+      if (!accept && isExpired) return show(null);
       const text = shownError(error, t('widgets.content.rdp.couldNotAnswerRequest'));
-      if (isShown()) store.setState({ request, busy: false, error: text });
+      store.setState({ request, busy: false, error: text });
     }
   }
 

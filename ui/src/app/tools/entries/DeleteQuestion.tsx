@@ -16,7 +16,7 @@ interface DeleteQuestionProps {
   onDelete: () => void;
 }
 
-/** Stands in the place of a row, which is hidden meanwhile, and keeps the keyboard there. */
+/** Replaces the row of an entry. Afterwards, the row gets the focus back. */
 export function DeleteQuestion({ question, hint, cancelLabel, deleteLabel, onCancel, onDelete }: DeleteQuestionProps) {
   const box = useRef<HTMLDivElement>(null);
   useReturningFocus(box);

@@ -12,56 +12,58 @@ import type { EntryToolId } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
 import type { ToolEntries } from './useEntries.ts';
 
-/** A form that was opened for an entry, or for a new one. */
+/** What a form is opened with. */
 export interface EntryFormStart<Entry extends StoredEntry, Fields> {
+  /** Null for a new entry. */
   entry: Entry | null;
-  /** The fields as they are in the entry. */
+  /** The fields of the stored entry. */
   opened: Fields;
-  /** The same, or what was written before the window closed. */
+  /** The same fields, or those of a restored draft. */
   fields: Fields;
 }
 
-interface Work<Entry extends StoredEntry, Fields> {
+interface EntryFormOptions<Entry extends StoredEntry, Fields> {
   toolId: EntryToolId;
   start: EntryFormStart<Entry, Fields>;
   draft: Draft<EntryFormStart<Entry, Fields>>;
   kept: Pick<ToolEntries<Entry>, 'store' | 'secrets'>;
-  /** The field that is sealed. */
+  /** The field to encrypt. */
   secretOf: (fields: Fields) => string;
-  /** What is wrong with the fields, in words; empty when nothing is. */
+  /** An error message, or an empty text if the fields are valid. */
   faultOf: (fields: Fields) => string;
-  /** No secret when that field is as it was. */
+  /** The secret is null if its field has not changed. */
   changeOf: (form: EntryFormStart<Entry, Fields>, newId: string, secret: WidgetSecretRecord | null) => Changes;
-  words: { unableToSeal: string; unableToSave: string };
-  onClose: () => void;
+  words: { unableToEncrypt: string; unableToSave: string };
+  /** Called with the id of a new entry that was saved. */
+  onClose: (addedId?: string) => void;
 }
 
-/** The state of such a form. Whatever becomes of its window, what is written in it is kept. */
-export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry, Fields>) {
-  const { toolId, start, draft, kept, secretOf, faultOf, changeOf, words, onClose } = work;
+/** The state of a form for an entry. It is saved as a draft, in case the window is closed. */
+export function useEntryForm<Entry extends StoredEntry, Fields>(options: EntryFormOptions<Entry, Fields>) {
+  const { toolId, start, draft, kept, secretOf, faultOf, changeOf, words, onClose } = options;
   const [newId] = useState(() => crypto.randomUUID());
   const [fields, setFields] = useState(start.fields);
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
-  const isDropped = useRef(false);
+  const isClosed = useRef(false);
   useEffect(() => {
     if (fields !== start.opened) draft.keep({ ...start, fields });
   }, [draft, start, fields]);
 
-  const close = () => {
-    isDropped.current = true;
+  const close = (addedId?: string) => {
+    isClosed.current = true;
     draft.forget();
-    onClose();
+    onClose(addedId);
   };
-  /** Answers what went wrong, in words; empty when nothing did, or when the user thought better of it. */
+  /** Returns an error message, or an empty text if the entry was saved or the form was closed. */
   async function save(): Promise<string> {
     const fault = faultOf(fields);
     if (fault) return fault;
     const text = secretOf(fields);
-    const isNew = !start.entry || text !== secretOf(start.opened);
-    const secret = isNew ? await encryptWidgetSecret(toolId, text).catch(() => null) : null;
-    if (isNew && !secret) return words.unableToSeal;
-    if (isDropped.current) return '';
+    const hasNewSecret = !start.entry || text !== secretOf(start.opened);
+    const secret = hasNewSecret ? await encryptWidgetSecret(toolId, text).catch(() => null) : null;
+    if (hasNewSecret && !secret) return words.unableToEncrypt;
+    if (isClosed.current) return '';
     if (secret) kept.secrets.remember(secret, text);
     return kept.store.change(changeOf({ ...start, fields }, newId, secret)).then(
       () => '',
@@ -74,9 +76,9 @@ export function useEntryForm<Entry extends StoredEntry, Fields>(work: Work<Entry
     const failure = await save();
     setBusy(false);
     setMessage(failure);
-    if (!failure && !isDropped.current) close();
+    if (!failure && !isClosed.current) close(start.entry ? undefined : newId);
   };
-  return { fields, setFields, message, isBusy, close, submit: () => void submit() };
+  return { fields, setFields, message, isBusy, close: () => close(), submit: () => void submit() };
 }
 
 interface EntryFormProps {
@@ -87,7 +89,7 @@ interface EntryFormProps {
   backLabel: string;
   className?: string;
   canSave?: boolean;
-  /** Absent for an entry that is not stored yet. */
+  /** False for a new entry. */
   deletion: { label: string; confirmLabel: string; run: () => void } | false;
   footerNote?: ReactNode;
   children: ReactNode;

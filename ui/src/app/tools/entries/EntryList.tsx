@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { AddIcon, DeleteIcon, type IconComponent, LockIcon, RefreshIcon, SearchIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
 import { TkButton, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
@@ -29,25 +30,25 @@ interface EntryListProps {
   EmptyIcon: IconComponent;
   onBack: (() => void) | undefined;
   onAdd: () => void;
-  /** Those that only this tool has. */
+  /** The tool's own actions in the menu. */
   actions?: MenuAction[];
   query: string;
   onQuery: (query: string) => void;
-  /** Beside the search. */
+  /** Shown next to the search. */
   sorting?: ReactNode;
   isFound: boolean;
-  /** The rows. */
   children: ReactNode;
   footer?: ReactNode;
 }
 
-/** The list of a tool that keeps entries, with all that stands around it. */
+/** The list of a tool's entries, with its header, search, messages and footer. */
 export function EntryList(props: EntryListProps) {
   const { screen, words, EmptyIcon, onBack, onAdd, actions = [], query, onQuery, sorting, isFound, children } = props;
-  const { kept, message, setMessage, toast } = screen;
+  const { kept, message, setMessage, toast, addedId } = screen;
   const { status, entries, store, reload } = kept;
   const { t } = useTranslation();
   const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
+  useAddedEntryInView(addedId, onQuery);
 
   const deleteAll = {
     id: 'delete',
@@ -136,6 +137,21 @@ export function EntryList(props: EntryListProps) {
       )}
     </>
   );
+}
+
+/** Scrolls to an entry that was just added. If the search does not find the entry, the search is cleared. */
+function useAddedEntryInView(addedId: EntryScreen['addedId'], onQuery: (query: string) => void): void {
+  // Runs whenever the list reappears after a form.
+  useEffect(() => {
+    if (addedId.current && !document.getElementById(addedId.current)) onQuery('');
+  }, [addedId, onQuery]);
+  // Runs after every update, because the row only appears some time after the search was cleared.
+  useEffect(() => {
+    const row = addedId.current && document.getElementById(addedId.current);
+    if (!row) return;
+    comeIntoView(row);
+    addedId.current = null;
+  });
 }
 
 interface EntrySearchProps {

@@ -5,7 +5,7 @@ import type { StoredEntry } from './storedEntry.ts';
 
 interface EntryRowsProps<Entry> {
   entries: readonly Entry[];
-  /** A row, with the function that asks whether to delete its entry; hidden while the question has its place. */
+  /** Renders a row. The row is hidden while the question whether to delete its entry replaces it. */
   row: (entry: Entry, askToDelete: () => void, isHidden: boolean) => ReactNode;
   question: (entry: Entry) => { question: string; hint?: string };
   deleteLabel: string;
@@ -15,20 +15,20 @@ interface EntryRowsProps<Entry> {
 export function EntryRows<Entry extends StoredEntry>(props: EntryRowsProps<Entry>) {
   const { entries, row, question, deleteLabel, onDelete } = props;
   const { t } = useTranslation();
-  const [asked, setAsked] = useState<string>();
+  const [askedId, setAskedId] = useState<string>();
   return entries.map((entry) => {
-    const isAsked = entry.id === asked;
+    const isAsked = entry.id === askedId;
     return (
       <Fragment key={entry.id}>
-        {row(entry, () => setAsked(entry.id), isAsked)}
+        {row(entry, () => setAskedId(entry.id), isAsked)}
         {isAsked && (
           <DeleteQuestion
             {...question(entry)}
             cancelLabel={t('common.cancel')}
             deleteLabel={deleteLabel}
-            onCancel={() => setAsked(undefined)}
+            onCancel={() => setAskedId(undefined)}
             onDelete={() => {
-              setAsked(undefined);
+              setAskedId(undefined);
               onDelete(entry);
             }}
           />

@@ -7,11 +7,11 @@ const UNDO_MS = 6000;
 
 export interface EntryToastMessage {
   message: string;
-  /** What takes it back. */
+  /** Undoes the change that the message reports. */
   undo?: () => void;
 }
 
-/** A passing word of a tool's screen, and the way to take back what it tells of. A newer one takes its place. */
+/** A short message, with a button to undo the change that it reports. A newer message replaces it. */
 export function useEntryToast(undoLabel: string) {
   const [shown, show] = useState<EntryToastMessage | null>(null);
   useEffect(() => {
@@ -24,7 +24,7 @@ export function useEntryToast(undoLabel: string) {
     show(null);
     shown?.undo?.();
   };
-  // The button stands at the end of the list, too far away for the keyboard. In a field the keys undo what was typed.
+  // With the keyboard, the button is hard to reach behind a long list. In a field, Ctrl+Z undoes typing instead.
   useKeyDown(Boolean(shown?.undo), (event) => {
     const isUndo = event.ctrlKey && !event.shiftKey && event.key.toLowerCase() === 'z';
     if (!isUndo || document.activeElement?.matches('input, textarea')) return;

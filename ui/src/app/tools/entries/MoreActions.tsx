@@ -3,7 +3,7 @@ import { MoreIcon } from '../../kit/icons.ts';
 import { ActionsMenu, type MenuAction } from '../../kit/popover/ActionsMenu.tsx';
 import { TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 
-/** The button in a tool's header behind which its rarer actions are. */
+/** A button in the header of a tool that opens a menu with further actions. */
 export function MoreActions({ label, actions }: { label: string; actions: MenuAction[] }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   return (

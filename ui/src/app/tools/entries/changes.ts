@@ -1,17 +1,17 @@
 /**
- * What was changed in a list, apart from the list: others may change that meanwhile, in a second window or from the
- * browser's extension. Nothing that somebody wrote gets lost, and nothing that was deleted comes back.
+ * Changes to a list of entries. They are stored separately from the list, because other windows and the browser
+ * extension may change the list at the same time. Merging loses no edits, and does not restore deleted entries.
  */
 import { type Entries, isSame, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
 interface Change {
-  /** The entry as it should be, or as it was when it was deleted. */
+  /** The changed entry, or the last version of a deleted one. */
   entry: StoredEntry;
   isDeleted?: boolean;
-  /** How the entry was before it was edited. */
+  /** The entry before it was edited. */
   before?: StoredEntry;
 }
-/** By the entries' ids. */
+/** Changes by the id of their entry. */
 export type Changes = ReadonlyMap<string, Change>;
 
 const changeOf = (change: Change): Changes => new Map([[change.entry.id ?? '', change]]);
@@ -21,10 +21,10 @@ export const deleteEntry = (entry: StoredEntry): Changes => changeOf({ entry, is
 export const editEntry = (before: StoredEntry, fields: StoredEntry, now: number): Changes =>
   // The clock may have been set back.
   changeOf({ before, entry: { ...before, ...fields, updatedAt: Math.max(now, versionOf(before) + 1) } });
-/** Takes a delete back, as the smallest possible edit: it is newer than the delete, and the entry keeps its place. */
+/** Undoes a deletion with an edit that is only just newer, so that the entry keeps its place in the list. */
 export const restoreEntry = (entry: StoredEntry): Changes => editEntry(entry, {}, 0);
 
-/** The list with the changes, whether or not some of them are in it already. */
+/** Returns the list with the changes. It may already contain some of them. */
 export function applyChanges(changes: Changes, entries: Entries): StoredEntry[] {
   const ids = new Set(entries.map(({ id }) => id));
   const missing = [...changes].flatMap(([id, change]) => (ids.has(id) ? [] : [change]));
@@ -32,11 +32,11 @@ export function applyChanges(changes: Changes, entries: Entries): StoredEntry[] 
   return [...missing, ...present].flatMap(({ entry, isDeleted }) => (isDeleted ? [] : [entry]));
 }
 
-/** Both, as one change of each entry. */
+/** Combines the changes into one for each entry. */
 export const joinChanges = (earlier: Changes, later: Changes): Changes =>
   new Map([...later, ...[...earlier].map(([id, change]) => [id, joinChange(change, later.get(id))] as const)]);
 
-/** The newer version decides whether the entry is there. A delete has the version of what it deleted. */
+/** The newer version determines whether the entry exists. A deletion has the version of the deleted entry. */
 function joinChange(earlier: Change, later: Change | undefined): Change {
   if (!later) return earlier;
   const [one, other] = [versionOf(earlier.entry), versionOf(later.entry)];
@@ -47,7 +47,7 @@ function joinChange(earlier: Change, later: Change | undefined): Change {
   };
 }
 
-/** What is left of the changes once those that were sent are done. */
+/** The changes that still have to be sent after `sent`. */
 export const changesSince = (sent: Changes, changes: Changes): Changes =>
   new Map(
     [...changes].flatMap(([id, change]): [string, Change][] => {

@@ -1,12 +1,12 @@
 /**
- * What is being written in a tool, sealed in the page's storage at every change: a window may close at any time, and the
- * text is there again when the tool is next opened in the same place.
+ * Keeps an unfinished form of a tool, encrypted in the page's storage. If its window is closed, the form is restored
+ * when the tool is next opened in the same place.
  */
-import { openLocally, sealLocally, type WidgetSecretRecord } from '../toolSecrets.ts';
+import { decryptLocally, encryptLocally, type WidgetSecretRecord } from '../toolSecrets.ts';
 import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolValues.ts';
 
 export interface Draft<T> {
-  /** Null when there is none, or none that opens. */
+  /** Null if there is no readable draft. */
   read(): Promise<T | null>;
   keep(value: T): void;
   forget(): void;
@@ -15,35 +15,35 @@ export interface Draft<T> {
 export function createDraft<T>(widgetId: string, place: 'app' | 'window'): Draft<T> {
   const key = `draft.${place}`;
   let latest: T | null = null;
-  let isSealing = false;
+  let isStoring = false;
 
-  async function sealLatest(): Promise<void> {
-    if (isSealing) return;
-    isSealing = true;
+  async function storeLatest(): Promise<void> {
+    if (isStoring) return;
+    isStoring = true;
     try {
-      for (let sealed: T | null = null; latest && latest !== sealed; ) {
-        sealed = latest;
-        const record = await sealLocally(widgetId, JSON.stringify(sealed));
+      for (let stored: T | null = null; latest && latest !== stored; ) {
+        stored = latest;
+        const record = await encryptLocally(widgetId, JSON.stringify(stored));
         if (latest) writeWidgetValue(widgetId, key, record);
       }
     } catch {
-      // The text still stands in its form.
+      // The form itself still contains the text.
     }
-    isSealing = false;
+    isStoring = false;
   }
 
   return {
     async read() {
       const record = readWidgetValue(widgetId, key) as WidgetSecretRecord | undefined;
       try {
-        return record ? (JSON.parse(await openLocally(widgetId, record)) as T) : null;
+        return record ? (JSON.parse(await decryptLocally(widgetId, record)) as T) : null;
       } catch {
         return null;
       }
     },
     keep(value) {
       latest = value;
-      void sealLatest();
+      void storeLatest();
     },
     forget() {
       latest = null;

@@ -13,8 +13,8 @@ let kept: Map<string, string>;
 let isStorageFull: boolean;
 let hasDiskRoom: boolean;
 let stored: StoredEntry[];
-/** What the backend does with the next calls; afterwards it is well. */
-let faults: ('dead' | 'dies after it' | 'full')[];
+/** The faults of the next calls to the backend. */
+let faults: ('unreachable' | 'crashing after each call' | 'full')[];
 
 beforeEach(() => {
   [kept, isStorageFull, hasDiskRoom, stored, faults] = [new Map(), false, true, [], []];
@@ -31,10 +31,10 @@ beforeEach(() => {
   fake.host('has-storage-room', () => hasDiskRoom);
   fake.backend('/widgets/entries', ({ method, json }: EndpointRequest) => {
     const fault = faults.shift();
-    if (fault === 'dead') throw new Error('Python bridge closed');
+    if (fault === 'unreachable') throw new Error('Python bridge closed');
     if (fault === 'full' && method === 'POST') return failed(507, { error: 'No space left on device' });
     if (method === 'POST') stored = structuredClone((json as { entries: StoredEntry[] }).entries);
-    if (fault === 'dies after it') throw new Error('Python bridge closed');
+    if (fault === 'crashing after each call') throw new Error('Python bridge closed');
     return { entries: structuredClone(stored) };
   });
 });
@@ -47,7 +47,7 @@ const open = async () => {
 const entry = (id: string, createdAt: number): StoredEntry => ({ id, createdAt, url: id, username: '' });
 const ids = (entries: readonly StoredEntry[] | null) => entries?.map(({ id }) => id);
 
-test('two windows that know different lists delete nothing of each other', async () => {
+test('two windows with different lists do not delete each other’s entries', async () => {
   stored = [entry('old', 1)];
   const [one, other] = [await open(), await open()];
   await one.change(addEntries([entry('one', 2)]));
@@ -60,8 +60,8 @@ test('two windows that know different lists delete nothing of each other', async
   expect(ids(one.getState())).toEqual(['other', 'one']);
 });
 
-test.each([['dead'], ['dies after it'], ['full']] as const)(
-  'a change is safe when the backend is %s, and reaches it later with what others did meanwhile',
+test.each([['unreachable'], ['crashing after each call'], ['full']] as const)(
+  'if the backend is %s, changes are kept, and merged into its list later',
   async (fault) => {
     stored = [entry('edited', 1), entry('gone', 2), entry('deleted elsewhere', 3)];
     const window = await open();
@@ -72,7 +72,7 @@ test.each([['dead'], ['dies after it'], ['full']] as const)(
     await window.load();
     expect(ids(JSON.parse(kept.get(KEPT) ?? '[]'))).toEqual(expect.arrayContaining(['new', 'edited']));
 
-    // Another window takes over, after a restart for example.
+    // Another window sends the changes, for example after a restart.
     faults = [];
     stored = [...stored.filter(({ id }) => id !== 'deleted elsewhere'), entry('added elsewhere', 5)];
     const next = await open();
@@ -82,7 +82,7 @@ test.each([['dead'], ['dies after it'], ['full']] as const)(
   },
 );
 
-test('the copy of an earlier version, which stands alone, is merged too', async () => {
+test('the list that an earlier version of the client kept is merged too', async () => {
   kept.set(KEPT, JSON.stringify([{ ...entry('both', 1), updatedAt: 5, username: 'newer' }, entry('only here', 2)]));
   stored = [{ ...entry('both', 1), updatedAt: 4 }, entry('only there', 3)];
   await open();
@@ -90,8 +90,8 @@ test('the copy of an earlier version, which stands alone, is merged too', async 
   expect(stored[2]).toHaveProperty('username', 'newer');
 });
 
-test('a list that nobody can give is no empty list', async () => {
-  faults = ['dead', 'dead'];
+test('a list that could not be loaded does not count as empty', async () => {
+  faults = ['unreachable', 'unreachable'];
   const window = createEntryStore('password-vault', createFakeClock());
   expect(await window.load()).toBe(false);
   expect(window.getState()).toBe(null);
@@ -104,19 +104,19 @@ test('a list that nobody can give is no empty list', async () => {
 test.each([
   ['the page’s storage', () => (isStorageFull = true)],
   ['the disk', () => (hasDiskRoom = false)],
-])('%s is full: the backend has to take the change, or it counts as failed', async (_, fill) => {
+])('if %s is full, a change fails unless the backend accepts it', async (_, fill) => {
   const window = await open();
   fill();
   await window.change(addEntries([entry('taken', 1)]));
   expect(ids(stored)).toEqual(['taken']);
-  faults = ['dead'];
+  faults = ['unreachable'];
   await expect(window.change(addEntries([entry('refused', 2)]))).rejects.toThrow('Neither the backend nor the page');
-  // It still stands in the window, and is not given up.
+  // The window still has the change, and sends it again.
   await window.load();
   expect(ids(stored)).toEqual(['refused', 'taken']);
 });
 
-test('another window hears of a change that the storage has no room for', async () => {
+test('another window receives a change even if the page’s storage is full', async () => {
   vi.stubGlobal('window', new EventTarget());
   const [one, other] = [await open(), await open()];
   const ends = [one.follow(), other.follow()];
@@ -126,7 +126,7 @@ test('another window hears of a change that the storage has no room for', async 
   endAll(ends)();
 });
 
-test('everything is deleted only when the backend has done it', async () => {
+test('if the backend cannot delete all entries, they stay in the list', async () => {
   stored = [entry('a', 1)];
   const window = await open();
   const clear = vi.fn(async () => false);

@@ -1,7 +1,6 @@
 /**
- * The entries of one tool, which the backend keeps. A change is written down in the page's storage first and brought to
- * the backend then, together with what others have changed there. So nothing hangs on an answer: neither a backend that
- * dies nor a window that closes takes anything along. All windows share both places.
+ * The entries of a tool, which the backend stores. A change is first written to the page's storage, which all windows
+ * share, and then merged into the backend's list. So it survives if the backend crashes or the window is closed.
  */
 import { type Clock, systemClock } from '../../clock.ts';
 import { PATIENCE_MS, withinPatience } from '../../patience.ts';
@@ -14,41 +13,41 @@ import { CHANGES, forgetChanges, keepChanges, readChanges } from './keptChanges.
 import { inTurnWithPageStorage } from './pageStorageTurns.ts';
 import { type Entries, type StoredEntry, versionOf } from './storedEntry.ts';
 
-/** By which time each tool orders its entries, newest first. */
+/** The time by which each tool sorts its entries, newest first. */
 const TIME_OF = {
   'password-vault': ({ createdAt = 0 }: StoredEntry) => createdAt,
   'secure-notes': versionOf,
 };
 export type EntryToolId = keyof typeof TIME_OF;
 
-/** Null until somebody could say what there is. */
+/** Null until a list could be loaded. */
 export interface EntryStore extends Readable<Entries | null> {
-  /** Brings the list up to date. False when there is none yet, and nobody could say. */
+  /** Updates the list. Returns false if no list could be loaded so far. */
   load(): Promise<boolean>;
-  /** Shows the changes at once, and resolves when they are safe. */
+  /** Shows the changes immediately, and resolves when they are stored. */
   change(changes: Changes): Promise<void>;
-  /** Deletes everything for good. False when the backend could not: then all is still there. */
+  /** Deletes all entries permanently. Returns false if the backend could not do that. */
   clear(): Promise<boolean>;
-  /** Keeps up with the other windows and with the backend, until it is ended. */
+  /** Follows the changes of other windows and the backend, until the returned function is called. */
   follow(): () => void;
 }
 
-/** The page's storage takes everything, but a full disk forgets it. */
+/** If the disk is full, the page's storage accepts changes without an error, but they are lost later. */
 const hasRoom = async () => (await globalThis.desktopBridge?.hasStorageRoom?.().catch(() => true)) ?? true;
 
 export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClock): EntryStore {
   const shown = createStore<Entries | null>(null);
-  /** The list as the backend had it last, with the changes of which this window has heard; null before the first. */
+  /** The last list of the backend, with all changes from the page's storage. Null until there is one. */
   let known: Entries | null = null;
-  /** Changes that only this window knows: the page's storage had no turn for them yet, or no room. */
+  /** Changes that are not in the page's storage, because it is in use by another window or full. */
   let own: Changes = new Map();
-  /** The windows that show the same list. They hear of what the backend has taken. */
+  /** Tells other windows with the same list when the backend has accepted changes. */
   let others: BroadcastChannel | null = null;
 
   const inTurnWithStorage = <T>(work: () => T) => inTurnWithPageStorage(widgetId, work, clock);
-  const arrange = (entries: Entries) => entries.toSorted((a, b) => TIME_OF[widgetId](b) - TIME_OF[widgetId](a));
+  const sort = (entries: Entries) => entries.toSorted((a, b) => TIME_OF[widgetId](b) - TIME_OF[widgetId](a));
 
-  /** What the page's storage keeps for the backend. */
+  /** Reads the changes in the page's storage, which the backend may not have yet. */
   function kept(): Changes {
     const { entries, changes } = readChanges(widgetId);
     const list = known ?? entries;
@@ -57,7 +56,7 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   }
   function show(): void {
     const changes = joinChanges(kept(), own);
-    if (known || changes.size > 0) shown.setState(arrange(applyChanges(changes, known ?? [])));
+    if (known || changes.size > 0) shown.setState(sort(applyChanges(changes, known ?? [])));
   }
   function forget(): void {
     known = [];
@@ -65,10 +64,10 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
     shown.setState([]);
   }
 
-  /** Puts these in the place of what the storage keeps. False when it has no room. */
+  /** Replaces the changes in the page's storage. Returns false if it is full. */
   function keep(changes: Changes): boolean {
     try {
-      if (changes.size > 0) keepChanges(widgetId, arrange(applyChanges(changes, known ?? [])), changes);
+      if (changes.size > 0) keepChanges(widgetId, sort(applyChanges(changes, known ?? [])), changes);
       else forgetChanges(widgetId);
       return true;
     } catch {
@@ -76,21 +75,21 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
     }
   }
 
-  /** False when the backend does not have everything. */
+  /** Merges all changes into the backend's list. Returns false if the backend did not accept them. */
   async function exchange(): Promise<boolean> {
     const sent = await inTurnWithStorage(() => ({ kept: kept(), own }));
     const changes = joinChanges(sent.kept, sent.own);
-    // Right before the list is sent: what the browser's extension adds in between is lost.
+    // Read immediately before writing, because entries that the browser extension adds in between are lost.
     const stored = await readBackend(widgetId, clock);
     if (!stored) return false;
-    const taken = changes.size > 0 ? await writeBackend(widgetId, arrange(applyChanges(changes, stored))) : stored;
-    if (!taken) return false;
+    const accepted = changes.size > 0 ? await writeBackend(widgetId, sort(applyChanges(changes, stored))) : stored;
+    if (!accepted) return false;
     if (changes.size > 0) others?.postMessage('changed');
     await inTurnWithStorage(() => {
       const left = changesSince(sent.kept, kept());
       own = changesSince(sent.own, own);
-      known = taken;
-      // Without room for them the storage keeps what it has, which comes to the same list.
+      known = accepted;
+      // If the storage is full, it keeps the old changes. Applying those again does not change the list.
       keep(left);
       show();
     });
@@ -98,7 +97,7 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
   }
 
   let next: Promise<boolean> | null = null;
-  /** An exchange that still waits for its turn takes along whatever comes until then. Never rejects. */
+  /** Uses the next exchange if that has not started yet, because it will include all changes. Never rejects. */
   const synchronise = () => {
     next ??= inTurn(`${widgetId}.backend`, () => {
       next = null;

@@ -1,13 +1,13 @@
-/** What others wrote into an entry may be anything. */
+/** The fields of stored entries can have any type, because other programs write them too. */
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 export const timeOf = (value: unknown): number => (typeof value === 'number' ? value : 0);
 
-/** Never with half a character at its end: no storage takes that. */
+/** Does not cut a character in half, because the result could not be stored. */
 export const cutText = (text: string, length: number): string => text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
 /**
- * What a field takes whose text nobody can get again: typing ends at the limit, and what was pasted stays whole, for
- * the user to shorten.
+ * Limits the length of a text that may exist nowhere else. Typing stops at the limit, but pasted text stays complete,
+ * so that the user can shorten it.
  */
 export const typedText = (before: string, after: string, limit: number): string =>
   after.length > limit && after.length === before.length + 1 && before.length <= limit ? before : after;

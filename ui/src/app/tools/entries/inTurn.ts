@@ -1,6 +1,6 @@
 /**
- * Does the work once no other window of the client is at work under this name, and never before the caller goes on.
- * A signal ends the waiting, but not the work.
+ * Runs the work when no other window is running work with this name. It never starts before this function has returned.
+ * The signal can only cancel the waiting, not the work.
  */
 export async function inTurn<T>(name: string, work: () => T | Promise<T>, options: { signal?: AbortSignal } = {}) {
   await null;

@@ -1,12 +1,12 @@
-/** The copy of a tool's list in the page's storage, which stands in while the backend has not taken it. */
+/** Keeps changes in the page's storage until the backend has accepted them, with a copy of the changed list. */
 import { asRecord } from '../../requests.ts';
 import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolValues.ts';
 import type { Changes } from './changes.ts';
 import type { Entries, StoredEntry } from './storedEntry.ts';
 
-/** The whole list as it should be, for as long as nobody else can give one. */
+/** The copy of the list. It is shown while the backend cannot be reached. */
 const ENTRIES = 'entries';
-/** What was changed in it. Earlier versions did not keep that. */
+/** Earlier versions of the client only kept the list. */
 export const CHANGES = 'changes';
 
 export function readChanges(widgetId: string): { entries: Entries | null; changes: Changes } {
@@ -17,18 +17,18 @@ export function readChanges(widgetId: string): { entries: Entries | null; change
   };
 }
 
-/** Nobody knows how the entries were before, so the newer version of each counts. */
+/** The previous versions of the entries are unknown, so the newer version of each entry counts. */
 const unknownChanges = (entries: Entries): Changes =>
   new Map(entries.map((entry) => [entry.id ?? '', { entry, before: {} }]));
 
-/** Throws when there is no room for the changes. They go before the list, which others can give as well. */
+/** Throws if there is no space for the changes. They are more important than the list, which the backend has too. */
 export function keepChanges(widgetId: string, entries: Entries, changes: Changes): void {
   removeWidgetValue(widgetId, ENTRIES);
   writeWidgetValue(widgetId, CHANGES, [...changes]);
   try {
     writeWidgetValue(widgetId, ENTRIES, entries);
   } catch {
-    // Thousands of entries are too many.
+    // A list of thousands of entries does not fit.
   }
 }
 

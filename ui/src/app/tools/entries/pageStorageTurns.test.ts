@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
 
-test('a window keeps its turn until the others have heard of its last write', async () => {
+test('a window keeps its turn until the others have received its last change', async () => {
   const clock = createFakeClock();
   const done: string[] = [];
   const openWindow = async () => {

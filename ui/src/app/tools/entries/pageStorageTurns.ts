@@ -1,18 +1,18 @@
 import { type Clock, delay } from '../../clock.ts';
 
-/** By then every window has heard what another has written; with thousands of entries it takes a third of that. */
-const HEARD_MS = 500;
+/** The time for a change to reach all windows. With thousands of entries, it takes a third of that. */
+const DELIVERY_MS = 500;
 
 interface Turn {
   begun: Promise<void>;
   works: number;
 }
-/** Those that this window has, or waits for. */
+/** The turns that this window has or waits for. */
 const turns = new Map<string, Turn>();
 
 /**
- * Lets one window at a time work on what all of them keep in the page's storage. The others hear of a change there a
- * moment later, so a window keeps its turn until they have: the next one would write over the change unseen.
+ * Lets only one window at a time change data in the page's storage. Changes reach the other windows with a delay, so a
+ * window keeps its turn until then. Otherwise, the next window could overwrite a change that it has not received yet.
  */
 export function inTurnWithPageStorage<T>(name: string, work: () => T, clock: Clock): Promise<T> {
   const turn = turns.get(name) ?? takeTurn(name, clock);
@@ -29,11 +29,11 @@ function takeTurn(name: string, clock: Clock): Turn {
   turns.set(name, turn);
   void navigator.locks.request(`orvex.${name}.storage`, async () => {
     begin();
-    let heard: number;
+    let delivered: number;
     do {
-      heard = turn.works;
-      await delay(HEARD_MS, clock);
-    } while (heard !== turn.works);
+      delivered = turn.works;
+      await delay(DELIVERY_MS, clock);
+    } while (delivered !== turn.works);
     turns.delete(name);
   });
   return turn;

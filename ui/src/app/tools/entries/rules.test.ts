@@ -22,7 +22,7 @@ test.each([
   ['', 'ana', 'ana'],
   ['', '', 'Manual password'],
   [`${'a'.repeat(40)}.example`, '', 'a'.repeat(24)],
-])('a password for %j of %j is called %j', (url, username, label) => {
+])('a password for the address %j and the user %j is named %j', (url, username, label) => {
   expect(vaultEntryLabel(t, url, username)).toBe(label);
 });
 
@@ -31,12 +31,12 @@ test.each([
   [{ url: '', label: 'http://_9.example' }, '_9.example', '9'],
   [{ url: '', label: '' }, 'No URL', 'N'],
   [{ url: 'ü', label: '' }, 'ü', '?'],
-])('%j is shown as %j under %j', (entry, name, letter) => {
+])('%j is shown as %j with the letter %j', (entry, name, letter) => {
   expect(vaultDisplayUrl(t, entry)).toBe(name);
   expect(vaultEntryLetter(name)).toBe(letter);
 });
 
-test('the list finds letters of any case, and sorts without regard to them', () => {
+test('searching and sorting ignore upper and lower case', () => {
   const secret = {};
   const entries = validVaultEntries([
     { id: '1', label: 'b', url: 'https://b.example', secret },
@@ -56,18 +56,18 @@ test.each([
   [{ url: 'a', username: '', password: ' ' }, ''],
   [{ url: 'a'.repeat(181), username: '', password: 'x' }, 'URL or user value is too long.'],
   [{ url: 'a', username: '', password: 'x'.repeat(513) }, 'Password must be 512 characters or less.'],
-])('a form is refused for what is wrong with it', (fields, fault) => {
+])('a form with %j has the error %j', (fields, fault) => {
   expect(vaultFormFault(t, fields)).toBe(fault);
 });
 
-test('typing ends at the limit, but nothing that was pasted is cut behind the user’s back', () => {
+test('typing stops at the limit, but pasted text stays complete', () => {
   expect(typedText('abc', 'abcd', 3)).toBe('abc');
   expect(typedText('', 'abcdef', 3)).toBe('abcdef');
   expect(typedText('abcdef', 'abcde', 3)).toBe('abcde');
   expect(typedText('abc', 'xabc', 3)).toBe('abc');
 });
 
-test('a note is called by its title, else by its first words', () => {
+test('a note without a title is named after its first line', () => {
   expect(noteTitle(t, { title: ' ', text: '\n \r\n  First  \r\nSecond' })).toBe('First');
   expect(noteTitle(t, { title: '', text: ' ' })).toBe('Untitled note');
   expect(noteTitle(t, { title: `${'x'.repeat(39)}😀`, text: '' })).toBe('x'.repeat(39));
@@ -78,7 +78,7 @@ test('a note is called by its title, else by its first words', () => {
   ]);
 });
 
-test('the date of a note counts calendar days', () => {
+test('“today” and “yesterday” are calendar days', () => {
   const now = new Date(2026, 4, 10, 0, 30).getTime();
   const text = (...time: [number, number, number, number, number]) => noteDateText(t, new Date(...time).getTime(), now);
   expect(text(2026, 4, 10, 0, 5)).toMatch(/^Today, /);

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
@@ -33,7 +33,7 @@ afterEach(async () => {
   await unlocked();
 });
 
-test('a password is added, shown, copied, changed, deleted and taken back', async () => {
+test('a password can be added, shown, copied, changed, deleted and restored', async () => {
   render(<PasswordVault widgetId="password-vault" />);
   await screen.findByText('No Passwords Saved');
   await press('Add password');
@@ -67,7 +67,7 @@ test('a password is added, shown, copied, changed, deleted and taken back', asyn
   await expectStored([{ username: 'eve' }]);
 });
 
-test('a password that opens late never gets into a form that was opened since', async () => {
+test('a password that is decrypted late does not replace the form that was opened meanwhile', async () => {
   const secret = { cipherText: 'c', kyberCiphertext: 'k' };
   stored = [{ id: '1', label: 'old.example', url: 'old.example', username: 'ana', secret, createdAt: 1 }];
   let answer = (_: unknown) => {};
@@ -82,7 +82,7 @@ test('a password that opens late never gets into a form that was opened since', 
   await expectStored([{ label: 'new.example' }, { label: 'old.example', username: 'ana', secret }]);
 });
 
-test('a note that was being written is there again, until it is saved or dropped', async () => {
+test('an unfinished note is restored when the tool is opened again', async () => {
   const DRAFT = 'vxr.widget.secure-notes.draft.app';
   const view = render(<SecureNotes widgetId="secure-notes" />);
   await press('Add note');
@@ -99,7 +99,21 @@ test('a note that was being written is there again, until it is saved or dropped
   expect(localStorage.getItem(DRAFT)).toBeNull();
 });
 
-test('a delete of everything in another window clears the screen, and is not sent again', async () => {
+test('the list scrolls to a new note, even if the search does not find it', async () => {
+  stored = [{ id: '1', title: 'Old', secret: {}, createdAt: 1 }];
+  const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView');
+  render(<SecureNotes widgetId="secure-notes" />);
+  await screen.findByText('Old');
+  write(/^Search/, 'old');
+  await press('Add note');
+  write(/^Note/, 'New');
+  scrolled.mockClear();
+  await press('Save');
+  await waitFor(() => expect(scrolled).toHaveBeenCalledOnce());
+  expect((scrolled.mock.contexts[0] as Element).textContent).toContain('New');
+});
+
+test('deleting all notes in another window clears the screen, without another request', async () => {
   stored = [{ id: '1', title: 'Mine', secret: {}, createdAt: 1 }];
   render(<SecureNotes widgetId="secure-notes" />);
   await screen.findByText('Mine');

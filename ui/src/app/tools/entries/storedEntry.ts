@@ -1,4 +1,4 @@
-/** What a tool stores. The layers below the tool's screen know no more of it. */
+/** An entry of any tool. Only the tool's screen knows the other fields. */
 export interface StoredEntry {
   id?: string;
   createdAt?: number;
@@ -11,8 +11,8 @@ export type Entries = readonly StoredEntry[];
 export const versionOf = ({ updatedAt, createdAt }: StoredEntry): number => updatedAt ?? createdAt ?? 0;
 
 /**
- * An entry that was changed in two places. A field that only one of them has changed is that one's; of the rest, the
- * newer version's. So is the version itself.
+ * Merges an entry that was changed in two places. A field that only one side has changed is taken from there, and all
+ * others from the newer version.
  */
 export function mergeEntry(before: StoredEntry, own: StoredEntry, other: StoredEntry): StoredEntry {
   const newer = versionOf(own) >= versionOf(other) ? own : other;

@@ -1,29 +1,29 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useStore } from '../../store.ts';
+import { createDecryptedSecrets, type DecryptedSecrets } from './decryptedSecrets.ts';
 import { createEntryStore, type EntryStore, type EntryToolId } from './entryStore.ts';
-import { createOpenedSecrets, type OpenedSecrets } from './openedSecrets.ts';
 import type { StoredEntry } from './storedEntry.ts';
 
 export interface ToolEntries<E> {
-  /** "failed" when there is nothing to show and nobody could say whether there should be. */
+  /** "failed" if no list could be loaded. */
   status: 'loading' | 'ready' | 'failed';
   entries: E[];
   store: EntryStore;
-  secrets: OpenedSecrets;
+  secrets: DecryptedSecrets;
   reload: () => void;
 }
 
-/** A tool's entries for as long as its screen is open; `read` picks the complete ones. */
+/** The entries of a tool. `read` selects the complete ones. */
 export function useEntries<E extends StoredEntry>(
   toolId: EntryToolId,
   read: (stored: readonly StoredEntry[]) => E[],
 ): ToolEntries<E> {
   const [store] = useState(() => createEntryStore(toolId));
-  const [secrets] = useState(() => createOpenedSecrets(toolId));
+  const [secrets] = useState(() => createDecryptedSecrets(toolId));
   const [isLoading, setLoading] = useState(true);
   const stored = useStore(store);
   const entries = useMemo(() => {
-    // Two with one id would be drawn in each other's place.
+    // React needs unique ids.
     const byId = new Map(read(stored ?? []).map((entry) => [entry.id, entry]));
     return [...byId.values()];
   }, [read, stored]);
@@ -41,7 +41,7 @@ export function useEntries<E extends StoredEntry>(
   return { status: stored ? 'ready' : isLoading ? 'loading' : 'failed', entries, store, secrets, reload };
 }
 
-/** Somebody has deleted everything that the tool keeps, in this window or another. */
+/** Calls `onCleared` when all entries of the tool were deleted, in this window or another. */
 export function useCleared(toolId: EntryToolId, onCleared: () => void): void {
   useEffect(
     () => globalThis.desktopBridge?.on?.('widget-data-clear', ({ widgetId }) => widgetId === toolId && onCleared()),

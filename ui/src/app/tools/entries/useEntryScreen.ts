@@ -1,4 +1,4 @@
-import { type ReactNode, use, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { type Changes, deleteEntry, restoreEntry } from './changes.ts';
@@ -10,13 +10,15 @@ import { type ToolEntries, useCleared, useEntries } from './useEntries.ts';
 
 export interface EntryScreen<Entry = unknown> {
   kept: ToolEntries<Entry>;
-  /** What went wrong last, in words. */
+  /** The latest error message. */
   message: string;
   setMessage: (message: string) => void;
   toast: ReactNode;
+  /** The new entry that the list has to scroll to. */
+  addedId: RefObject<string | null>;
 }
 
-/** What the screens of tools with entries have in common: the list, the form over it, messages, and taking back. */
+/** The common state of the password vault and the secure notes: entries, form, messages and undo. */
 export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecretRecord }, Form>(
   toolId: EntryToolId,
   read: (stored: readonly StoredEntry[]) => Entry[],
@@ -35,19 +37,24 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     wanted.current = null;
     setForm(next);
   };
-  /** Opens the entry that was pressed last. Its text may come late: it never takes the place of a form that is open. */
+  const addedId = useRef<string | null>(null);
+  const closeForm = (added?: string) => {
+    addedId.current = added ?? null;
+    showForm(null);
+  };
+  /** Opens an entry. If decrypting it takes long, it does not replace a form that was opened meanwhile. */
   const open = async (entry: Entry, formOf: (text: string) => Form, failure: string) => {
     wanted.current = entry;
     setMessage('');
-    const text = await secrets.open(entry.secret).catch(() => null);
+    const text = await secrets.decrypt(entry.secret).catch(() => null);
     if (wanted.current !== entry) return;
     if (text === null) setMessage(failure);
     else setForm((current) => current ?? formOf(text));
   };
 
-  // What was being written when the window closed.
+  // Restores the form that was open when the window was closed.
   useEffect(() => {
-    void draft.read().then((written) => written && setForm((current) => current ?? written));
+    void draft.read().then((restored) => restored && setForm((current) => current ?? restored));
   }, [draft]);
   const onCleared = useCallback(() => {
     draft.forget();
@@ -59,9 +66,9 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
   useCleared(toolId, onCleared);
 
   const change = (changes: Changes) => void store.change(changes).catch(() => setMessage(words.unableToSave));
-  const remove = (entry: Entry, told: string) => {
+  const remove = (entry: Entry, notice: string) => {
     change(deleteEntry(entry));
-    showToast({ message: told, undo: () => change(restoreEntry(entry)) });
+    showToast({ message: notice, undo: () => change(restoreEntry(entry)) });
   };
-  return { kept, draft, form, showForm, open, message, setMessage, toast, showToast, remove };
+  return { kept, draft, form, showForm, closeForm, addedId, open, message, setMessage, toast, showToast, remove };
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** For a row whose text is still sealed: opening it can take a while, and the row has to say so. */
+/** Marks a row while its text is being decrypted, which can take a while. */
 export function useWaiting() {
   const [isWaiting, setWaiting] = useState(false);
   const wait = (work: Promise<unknown>) => {

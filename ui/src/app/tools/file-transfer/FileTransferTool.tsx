@@ -5,7 +5,7 @@ import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkAvatar, TkPanel, TkRow } from '../../kit/tool/Rows.tsx';
 import { ToolContext, type ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 
-/** What the files page is for. It shows while that page cannot be used; otherwise the tool opens the page itself. */
+/** Explains the files page while that is locked. Otherwise, the tool opens the page instead of this screen. */
 export default function FileTransferTool({ onBack, onOpenPage }: ToolScreenProps) {
   const { t } = useTranslation();
   const { gate } = use(ToolContext);

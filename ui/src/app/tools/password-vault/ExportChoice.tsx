@@ -22,7 +22,7 @@ const CHOICES: { layout: VaultCsvLayout; title: TextKey; copy: TextKey }[] = [
 ];
 
 interface ExportChoiceProps {
-  /** Answers what went wrong, in words; empty when nothing did. */
+  /** Returns an error message, or an empty text. */
   onExport: (layout: VaultCsvLayout) => Promise<string>;
   onClose: () => void;
 }

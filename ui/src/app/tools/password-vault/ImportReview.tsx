@@ -11,25 +11,25 @@ import { vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntr
 
 interface ImportReviewProps {
   review: PasswordImport;
-  /** Answers what went wrong, in words; empty when nothing did. It may find that the user thought better of it. */
-  onImport: (entries: ImportedEntry[], isDropped: () => boolean) => Promise<string>;
+  /** Returns an error message, or an empty text. The user can cancel the import while it is running. */
+  onImport: (entries: ImportedEntry[], isCancelled: () => boolean) => Promise<string>;
   onClose: () => void;
 }
 
-/** What a file holds, before any of it is stored. */
+/** Shows the passwords in a file before they are imported. */
 export function ImportReview({ review: { format, entries, refused }, onImport, onClose }: ImportReviewProps) {
   const { t } = useTranslation();
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
-  const isDropped = useRef(false);
-  const drop = () => {
-    isDropped.current = true;
+  const isCancelled = useRef(false);
+  const cancel = () => {
+    isCancelled.current = true;
     onClose();
   };
   const save = async () => {
     setBusy(true);
     setMessage('');
-    setMessage(await onImport(entries, () => isDropped.current));
+    setMessage(await onImport(entries, () => isCancelled.current));
     setBusy(false);
   };
   return (
@@ -39,7 +39,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
           Icon={ImportIcon}
           title={passwordCsvFormatLabel(t, format)}
           subtitle={t('widgets.content.passwordVault.importBrand')}
-          onBack={drop}
+          onBack={cancel}
           backLabel={t('widgets.content.passwordVault.backToList')}
         />
       }
@@ -49,7 +49,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
             {t('widgets.content.passwordVault.passwordsFound', counted(entries.length))}
           </span>
           <div className="tk-footer-actions">
-            <TkButton onClick={drop}>{t('common.cancel')}</TkButton>
+            <TkButton onClick={cancel}>{t('common.cancel')}</TkButton>
             <TkButton variant="primary" busy={isBusy} onClick={() => void save()}>
               {t('widgets.content.passwordVault.import')}
             </TkButton>

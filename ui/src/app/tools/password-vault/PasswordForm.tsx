@@ -15,7 +15,7 @@ interface PasswordFormProps {
   start: VaultForm;
   draft: Draft<VaultForm>;
   kept: ToolEntries<VaultEntry>;
-  onClose: () => void;
+  onClose: (addedId?: string) => void;
   onDelete: (entry: VaultEntry) => void;
 }
 
@@ -32,7 +32,7 @@ export function PasswordForm({ start, draft, kept, onClose, onDelete }: Password
     faultOf: (fields) => vaultFormFault(t, fields),
     changeOf: (written, newId, secret) => vaultFormChange(t, written, newId, secret),
     words: {
-      unableToSeal: t('widgets.content.passwordVault.unableEncryptPassword'),
+      unableToEncrypt: t('widgets.content.passwordVault.unableEncryptPassword'),
       unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
     },
     onClose,

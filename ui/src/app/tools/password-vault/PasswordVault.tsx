@@ -19,22 +19,22 @@ import { type VaultEntry, validVaultEntries, vaultDisplayUrl } from './vaultEntr
 import { exportPasswordsCsv, readPasswordFile } from './vaultFiles.ts';
 import { editVaultForm, newVaultForm, type VaultForm } from './vaultForm.ts';
 
-/** Passwords, each sealed by itself. */
+/** Stores passwords, each of them encrypted separately. */
 export default function PasswordVault({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<VaultEntry, VaultForm>('password-vault', validVaultEntries, {
     undo: t('widgets.content.passwordVault.undo'),
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
-  const { kept, draft, form, showForm, setMessage, showToast } = screen;
+  const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
   const { entries, store, secrets } = kept;
-  /** Covers the list, unless a form does. */
+  /** Shown instead of the list, unless a form is open. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
   const close = useCallback(() => setView(null), []);
   useCleared('password-vault', close);
 
-  /** Tells what went wrong in these words, unless the failure has words of its own. */
+  /** Shows the message of an error, or `failure` if it has none. */
   const attempt = async (work: () => Promise<unknown>, failure: string) => {
     setMessage('');
     await work().catch((error) => setMessage(shownError(error, failure)));
@@ -59,16 +59,16 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     setImporting(false);
   }
 
-  async function importReviewedPasswords(found: ImportedEntry[], isDropped: () => boolean): Promise<string> {
-    const sealing = found.map(async ({ password, ...entry }) => ({
+  async function importReviewedPasswords(found: ImportedEntry[], isCancelled: () => boolean): Promise<string> {
+    const encrypting = found.map(async ({ password, ...entry }) => ({
       ...entry,
       secret: await encryptWidgetSecret('password-vault', password),
     }));
-    const sealed = await Promise.all(sealing).catch(() => null);
-    if (isDropped()) return '';
-    if (!sealed) return t('widgets.content.passwordVault.unableEncryptImported');
+    const encrypted = await Promise.all(encrypting).catch(() => null);
+    if (isCancelled()) return '';
+    if (!encrypted) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
-      await store.change(addEntries(sealed));
+      await store.change(addEntries(encrypted));
     } catch {
       return t('widgets.content.passwordVault.unableSaveEntries');
     }
@@ -103,32 +103,23 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       Icon: ExportIcon,
       disabled: entries.length === 0,
       run: () => {
-        showForm(null);
+        closeForm();
         setMessage('');
         setView('export');
       },
     },
   ];
 
-  const covering = () => {
+  const topView = () => {
     if (form) {
-      return (
-        <PasswordForm
-          key="form"
-          start={form}
-          draft={draft}
-          kept={kept}
-          onClose={() => showForm(null)}
-          onDelete={remove}
-        />
-      );
+      return <PasswordForm key="form" start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />;
     }
     if (view === 'export') return <ExportChoice key="export" onExport={exportPasswords} onClose={close} />;
     return view && <ImportReview key="import" review={view} onImport={importReviewedPasswords} onClose={close} />;
   };
 
   return (
-    <ViewStack top={covering()}>
+    <ViewStack top={topView()}>
       <VaultList
         screen={screen}
         actions={actions}

@@ -12,7 +12,7 @@ const HIDDEN = '••••••';
 interface VaultRowProps {
   entry: VaultEntry;
   isHidden: boolean;
-  /** The password, while the row shows it. */
+  /** The password, while it is visible. */
   shown: string | undefined;
   onOpen: () => Promise<unknown>;
   onToggle: () => Promise<unknown>;
@@ -27,13 +27,14 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
   const toggleLabel = shown
     ? t('widgets.content.passwordVault.hidePasswordTitle')
     : t('widgets.content.passwordVault.showPasswordTitle');
-  /** A press on a button of the row does not open it. */
-  const only = (act: () => void) => (event: MouseEvent) => {
+  /** A click on a button must not open the entry as well. */
+  const withoutOpening = (act: () => void) => (event: MouseEvent) => {
     event.stopPropagation();
     act();
   };
   return (
     <TkRow
+      id={entry.id}
       as="div"
       className={classNames('tk-row--card vault-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar letter={vaultEntryLetter(name)} />}
@@ -50,13 +51,13 @@ export function VaultRow({ entry, isHidden, shown, onOpen, onToggle, onCopy, onD
           <TkIconButton
             icon={CopyIcon}
             label={t('widgets.content.passwordVault.copyPasswordTitle')}
-            onClick={only(() => waiting.wait(onCopy()))}
+            onClick={withoutOpening(() => waiting.wait(onCopy()))}
           />
           <TkIconButton
             icon={DeleteIcon}
             label={t('widgets.content.passwordVault.removePasswordTitle')}
             danger
-            onClick={only(onDelete)}
+            onClick={withoutOpening(onDelete)}
           />
         </>
       }
@@ -70,7 +71,7 @@ interface SecretButtonProps {
   onToggle: () => void;
 }
 
-/** Nobody can select the text of a true button, and a part of a password may be wanted. */
+/** Not a real button, because its text could not be selected, and users may need only a part of the password. */
 const SecretButton = ({ shown, label, onToggle }: SecretButtonProps) => (
   // biome-ignore lint/a11y/useSemanticElements: see above
   <span

@@ -1,9 +1,9 @@
 import { memo, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
+import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
-import type { OpenedSecrets } from '../entries/openedSecrets.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
 import { VaultRow } from './VaultRow.tsx';
 import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
@@ -11,20 +11,20 @@ import './vault.css';
 
 export interface VaultRowsProps {
   found: VaultEntry[];
-  secrets: OpenedSecrets;
+  secrets: DecryptedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
   onEdit: (entry: VaultEntry) => Promise<unknown>;
   onDelete: (entry: VaultEntry) => void;
 }
 
-/** There may be thousands: a key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render thousands of rows again. */
 export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
-  // Whoever brings the window back may be somebody else.
+  // The next person who opens the window may be somebody else.
   const isVisible = useDocumentVisible();
   useEffect(() => {
     if (!isVisible) setShownIds([]);
@@ -33,7 +33,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const withPassword = async (entry: VaultEntry, failure: string, use: (password: string) => unknown) => {
     onMessage('');
     try {
-      await use(await secrets.open(entry.secret));
+      await use(await secrets.decrypt(entry.secret));
     } catch {
       onMessage(failure);
     }
@@ -49,7 +49,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   const copy = (entry: VaultEntry) => {
     copied.current = entry;
     return withPassword(entry, t('widgets.content.passwordVault.unableCopyPassword'), async (password) => {
-      // It came late, and the user has copied another one since.
+      // The user has copied another password meanwhile.
       if (copied.current !== entry) return;
       await copyPasswordWithAutoClear(password);
       onToast({ message: t('widgets.content.passwordVault.copiedClears', { seconds: COPIED_SECONDS }) });

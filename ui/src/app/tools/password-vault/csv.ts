@@ -1,4 +1,4 @@
-/** Tables as text, as spreadsheets and password managers write them. */
+/** Reads and writes tables as comma-separated values. */
 
 export function parseCsvRows(text: string): string[][] {
   const rows: string[][] = [];
@@ -31,7 +31,7 @@ export function parseCsvRows(text: string): string[][] {
   return rows.filter((cells) => cells.some((one) => one.trim() !== ''));
 }
 
-/** A row's cells by the names of their columns, as written and in lower case. A name may be any word. */
+/** The cells of a row by column name, both in its original form and in lower case. */
 export type CsvRecord = ReadonlyMap<string, string>;
 
 export interface CsvTable {
@@ -58,5 +58,5 @@ export function parseCsvTable(text: string): CsvTable {
 export const csvText = (rows: readonly (readonly (string | undefined)[])[]): string =>
   rows.map((cells) => cells.map(csvCell).join(',')).join('\n');
 
-/** Quoted as well when it begins or ends with a blank, which some programs drop otherwise. */
+/** Also quotes cells that begin or end with a space, because some programs would remove it. */
 const csvCell = (value = ''): string => (/[",\r\n]|^\s|\s$/.test(value) ? `"${value.replaceAll('"', '""')}"` : value);

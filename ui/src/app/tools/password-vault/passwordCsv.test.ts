@@ -7,7 +7,7 @@ import { detectPasswordCsvFormat, EXPORT_LAYOUTS, parsePasswordImport, type Vaul
 beforeAll(speakEnglish);
 const { t } = i18next;
 
-test('cells keep their commas, quotes and line ends, there and back', () => {
+test('commas, quotes and line breaks in cells are written and read correctly', () => {
   expect(parseCsvRows('a,b"c,d"e\r\n\r\n , \n"x\r\n""y"""')).toEqual([['a', 'bc,de'], ['x\r\n"y"']]);
   const rows = [
     ['plain', 'a,b', '"', 'two\r\nlines', ' edges ', ''],
@@ -26,11 +26,11 @@ test.each([
   ['website,password', 'generic'],
   ['constructor,password', ''],
   ['name,url', ''],
-])('%s comes from %j', (headers, format) => {
+])('the columns %s have the format %j', (headers, format) => {
   expect(detectPasswordCsvFormat(headers.split(','))).toBe(format);
 });
 
-test('passwords come whole and as they are written, or are refused and counted', () => {
+test('passwords are imported unchanged, or refused and counted', () => {
   const text = [
     '\ufeffName, URL ,Username,Password,constructor',
     'A name of more than 24 letters, https://a.example ,ana," two  words ",x',

@@ -1,4 +1,4 @@
-/** Passwords in the files of other managers and of browsers. */
+/** The file formats of other password managers and of browsers. */
 import type { TFunction } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
 import { cutText } from '../entries/entryText.ts';
@@ -15,7 +15,7 @@ const FORMAT_LABELS = {
 } as const satisfies Record<string, TextKey>;
 export type VaultCsvFormat = keyof typeof FORMAT_LABELS;
 
-/** One name of each group has to be there. The first row that fits names the file: particular ones come first. */
+/** The required columns: one of each group. The first match counts, so specific formats come first. */
 const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [
   ['orvex', ['label'], ['url'], ['username', 'email'], ['password']],
   ['bitwarden', ['folder'], ['favorite'], ['type'], ['name'], ['login_uri'], ['login_username'], ['login_password']],
@@ -34,7 +34,7 @@ export function detectPasswordCsvFormat(normalizedHeaders: readonly string[]): V
 
 export const passwordCsvFormatLabel = (t: TFunction, format: VaultCsvFormat): string => t(FORMAT_LABELS[format]);
 
-/** Still with its plain password: nothing of it is stored before that is sealed. */
+/** An entry with its plain password, which has to be encrypted before it is stored. */
 export interface ImportedEntry extends VaultContent {
   password: string;
 }
@@ -43,11 +43,11 @@ const first = (record: CsvRecord, ...names: string[]): string =>
   names.map((name) => record.get(name)).find(Boolean) ?? '';
 const passwordIn = (record: CsvRecord): string => first(record, 'login_password', 'password');
 
-/** What a file in another encoding leaves in place of a character. */
+/** Replaces characters that could not be read because the file has another encoding. */
 const DAMAGED = '\ufffd';
 
-/** Null for what cannot be kept as it is written. */
-export function importedPasswordEntry(
+/** Null if the password cannot be stored unchanged. */
+function importedPasswordEntry(
   t: TFunction,
   record: CsvRecord,
   format: VaultCsvFormat,
@@ -73,17 +73,17 @@ export interface PasswordImport {
   format: VaultCsvFormat;
   /** In the order of the file. */
   entries: ImportedEntry[];
-  /** How many passwords of the file are not among them. */
+  /** The number of passwords that cannot be imported. */
   refused: number;
 }
 
-/** Throws words fit to show. */
+/** Throws errors with messages for the user. */
 export function parsePasswordImport(t: TFunction, text: string, now = Date.now()): PasswordImport {
   const { normalizedHeaders, records } = parseCsvTable(text);
   const format = detectPasswordCsvFormat(normalizedHeaders);
   if (!format) throw new Error(t('widgets.content.passwordVault.unsupportedFormat'));
   const withPassword = records.filter(passwordIn);
-  // Each a little older than the one before, so that the list keeps the order of the file.
+  // Each entry is slightly older than the previous one, so that the list keeps the order of the file.
   const entries = withPassword.flatMap((record, at) => importedPasswordEntry(t, record, format, now - at) ?? []);
   if (entries.length === 0) throw new Error(t('widgets.content.passwordVault.noImportable'));
   return { format, entries, refused: withPassword.length - entries.length };

@@ -1,17 +1,17 @@
-/** What the vault keeps of a password, and how it names it. */
+/** The entries of the password vault, and how they are displayed. */
 import type { TFunction } from 'i18next';
 import { cutText, textOf, timeOf } from '../entries/entryText.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
-/** All but the password itself. */
+/** An entry without its password. */
 export interface VaultContent {
   id: string;
   label: string;
   username: string;
   url: string;
   notes: string;
-  /** "manual", or the name of the file format that it came in. */
+  /** "manual", or the name of the file format from which the entry was imported. */
   source: string;
   createdAt: number;
 }
@@ -20,13 +20,13 @@ export interface VaultEntry extends VaultContent, StoredEntry {
   id: string;
   secret: WidgetSecretRecord;
   createdAt: number;
-  /** Absent until somebody changes the entry. */
+  /** Missing until the entry is changed. */
   updatedAt?: number;
 }
 
 export const LIMITS = { label: 24, url: 180, username: 80, password: 512 };
 
-/** Those that are complete. */
+/** Leaves out incomplete entries. */
 export function validVaultEntries(stored: readonly StoredEntry[]): VaultEntry[] {
   return stored.flatMap((entry) => {
     const { id, secret } = entry;
@@ -51,7 +51,7 @@ export const vaultDisplayUser = (t: TFunction, { username }: Pick<VaultContent, 
 
 export const vaultEntryLetter = (displayUrl: string): string => /[a-z0-9]/i.exec(displayUrl)?.[0].toUpperCase() ?? '?';
 
-/** The short name of an entry that was typed in: its host, if the address has one. */
+/** A short name for an entry that was entered manually: the host name, if there is an address. */
 export function vaultEntryLabel(t: TFunction, url: string, username: string): string {
   const name = url ? hostOf(url) : username || t('widgets.content.passwordVault.manualPassword');
   return cutText(name, LIMITS.label);

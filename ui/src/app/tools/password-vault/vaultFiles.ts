@@ -1,17 +1,17 @@
-/** Passwords on their way from and to files that the user chooses. */
+/** Reads and writes files with passwords, which the user chooses. */
 import type { TFunction } from 'i18next';
 import { bridgeFunction } from '../../bridge.ts';
-import type { OpenedSecrets } from '../entries/openedSecrets.ts';
+import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { csvText } from './csv.ts';
 import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 import type { VaultEntry } from './vaultEntry.ts';
 
-/** The host's words for it. */
+/** The host's error message. */
 const TOO_LARGE = 'That file is too large to import.';
 
 const filters = (t: TFunction) => [{ name: t('widgets.content.passwordVault.csvFiles'), extensions: ['csv'] }];
 
-/** Null when the user thought better of it. Throws words fit to show, or none. */
+/** Returns null if the user cancels. Throws errors with messages for the user, or without a message. */
 export async function readPasswordFile(t: TFunction): Promise<PasswordImport | null> {
   const path = await bridgeFunction(
     'pickFile',
@@ -28,16 +28,16 @@ export async function readPasswordFile(t: TFunction): Promise<PasswordImport | n
   return parsePasswordImport(t, file.content);
 }
 
-/** False when the user thought better of it. No file is written unless every password opens. */
+/** Returns false if the user cancels. Writes no file unless all passwords can be decrypted. */
 export async function exportPasswordsCsv(
   t: TFunction,
   layout: VaultCsvLayout,
   entries: readonly VaultEntry[],
-  secrets: OpenedSecrets,
+  secrets: DecryptedSecrets,
 ): Promise<boolean> {
   const { fileName, header, row } = EXPORT_LAYOUTS[layout];
   const rows = await Promise.all(
-    entries.map(async (entry) => row({ ...entry, password: await secrets.open(entry.secret) })),
+    entries.map(async (entry) => row({ ...entry, password: await secrets.decrypt(entry.secret) })),
   );
   const save = bridgeFunction('saveTextFile', '');
   const answer = await save({

@@ -1,4 +1,4 @@
-/** What is typed in for a password, and what becomes of it. */
+/** The fields of the password form, and the change that results from them. */
 import type { TFunction } from 'i18next';
 import { addEntries, editEntry } from '../entries/changes.ts';
 import type { EntryFormStart } from '../entries/EntryForm.tsx';
@@ -22,7 +22,7 @@ export function editVaultForm(entry: VaultEntry, password: string): VaultForm {
   return { entry, opened: fields, fields };
 }
 
-/** What is wrong with the fields, in words; empty when nothing is. */
+/** An error message, or an empty text if the fields are valid. */
 export function vaultFormFault(t: TFunction, { url, username, password }: VaultFields): string {
   const example = t('widgets.content.passwordVault.fieldUrlPlaceholder');
   if (!url.trim() || !password) return t('widgets.content.passwordVault.urlPasswordRequiredExample', { example });
@@ -33,7 +33,7 @@ export function vaultFormFault(t: TFunction, { url, username, password }: VaultF
   return '';
 }
 
-/** Leaves alone what was not touched in the form: another window may have changed that meanwhile. */
+/** Contains only the fields that were changed in the form, because another window may have changed the others. */
 export function vaultFormChange(t: TFunction, form: VaultForm, newId: string, secret: WidgetSecretRecord | null) {
   const { entry, opened, fields } = form;
   const now = Date.now();

@@ -8,11 +8,11 @@ import './strengthLine.css';
 
 interface StrengthLineProps {
   strength: PasswordStrength;
-  /** What counts as weak depends on what the password is for. */
+  /** The required strength depends on the purpose of the password. */
   isWeak: boolean;
 }
 
-/** How hard a new password is to guess, as a measure and in words. */
+/** Shows how hard it is to guess a new password, as a bar and as text. */
 export function StrengthLine({ strength: { bits, score }, isWeak }: StrengthLineProps) {
   const { t } = useTranslation();
   const reached = { '--reached': (score + 1) / STRENGTH_LEVELS.length } as CSSProperties;

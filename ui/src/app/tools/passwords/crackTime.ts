@@ -16,7 +16,7 @@ const UNITS = [
 export type CrackTime =
   { kind: 'instant' | 'centuries' } | { kind: 'about'; unit: (typeof UNITS)[number]['unit']; count: number };
 
-/** How long a fast attacker guesses on average. */
+/** The average time that a fast attacker needs to guess the password. */
 export function estimateCrackTime(bits: number): CrackTime {
   const seconds = 2 ** bits / 2 / GUESSES_PER_SECOND;
   if (seconds < 1) return { kind: 'instant' };

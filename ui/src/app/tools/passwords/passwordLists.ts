@@ -4,7 +4,7 @@ import wordsUrl from '../../../../assets/passwords/eff_large_wordlist.txt?no-inl
 import { createStore, type Readable } from '../../store.ts';
 import { fetchAsset, loadOnce } from '../loadOnce.ts';
 
-/** What people choose, and words to choose from. */
+/** Common passwords, and the words for suggested passphrases. */
 export interface PasswordLists {
   /** The most common passwords in lower case, each with its rank; 0 is the most common one. */
   ranks: ReadonlyMap<string, number>;
@@ -17,14 +17,14 @@ const lists = createStore<PasswordLists>({ ranks: new Map(), words: [], wordSet:
 /** Empty until they have been loaded. */
 export const passwordLists: Readable<PasswordLists> = lists;
 
-/** Resolves when there is no more to come, also when they cannot be had; the next call then tries again. */
+/** Also resolves if the lists could not be loaded. The next call then tries again. */
 export const loadPasswordLists = loadOnce(async () => {
   const texts = [commonUrl, wordsUrl].map(async (address) => (await fetchAsset(address)).text());
   const [common = '', words = ''] = await Promise.all(texts);
   lists.setState(readPasswordLists(common, words));
 });
 
-/** The common passwords stand under a heading; each word stands behind its dice. */
+/** The first line of the common passwords is a heading. In the other list, a number for dice precedes each word. */
 export function readPasswordLists(common: string, dicedWords: string): PasswordLists {
   const ranks = new Map<string, number>();
   for (const [rank, entry] of linesOf(common).slice(1).entries()) {

@@ -1,6 +1,6 @@
 import type { PasswordLists } from './passwordLists.ts';
 
-/** A run of characters that is easier to guess than one by one. */
+/** A part of a password that is easier to guess than its single characters. */
 interface PasswordPattern {
   start: number;
   end: number;
@@ -8,7 +8,7 @@ interface PasswordPattern {
   cost: number;
 }
 
-/** A character and the letter that it looks like. */
+/** Characters, and the letters that they look like. */
 const LOOK_ALIKES = new Map(
   ['0o', '3e', '4a', '@a', '5s', '$s', '7t', '8b', '9g', '!i', '|l', '+t'].map(([look = '', letter = '']) => [
     look,
@@ -32,7 +32,7 @@ const YEARS = 200;
 const DAYS_OF_A_CENTURY = 365 * 100;
 const KEYS = 48;
 
-/** Every run of a password that is a common password, a word, a date, a repeat, a sequence or a row of keys. */
+/** Finds all parts that are a common password, a word, a date, a repetition, a sequence or a row of keys. */
 export function findPasswordPatterns(typed: string[], lists: PasswordLists): PasswordPattern[] {
   const lower = typed.map((character) => character.toLowerCase());
   const patterns: PasswordPattern[] = [];
@@ -74,7 +74,7 @@ function orderCosts(characters: string[]): number[] {
   return costs;
 }
 
-/** How many characters somebody has to try who knows which kinds there are. */
+/** The number of possible characters if an attacker knows which kinds of characters the text contains. */
 export function charsetSize(text: string): number {
   const kinds = [
     [/[a-z]/, 26],
@@ -87,7 +87,7 @@ export function charsetSize(text: string): number {
   return Math.max(10, size);
 }
 
-/** The text, and what it says when digits and signs are read as the letters that they look like. */
+/** The text, and its variants with letters instead of the digits and symbols that look like them. */
 export function leetVariants(text: string): string[] {
   const characters = [...text];
   if (!characters.some((character) => LOOK_ALIKES.has(character))) return [text];
@@ -115,7 +115,7 @@ export function looksLikeDate(text: string): boolean {
   return (beginsWithDay && isYear(rest)) || (isYear(a + b) && isMonth(rest.slice(0, 2)) && isDay(rest.slice(2)));
 }
 
-/** Such as "abc" or "987". */
+/** For example "abc" or "987". */
 function isStraightSequence(text: string): boolean {
   if (!/^[a-zA-Z0-9]{3,}$/.test(text)) return false;
   const steps = [...text].slice(1).map((character, at) => character.charCodeAt(0) - text.charCodeAt(at));

@@ -1,20 +1,20 @@
 import type { PasswordLists } from './passwordLists.ts';
 import { charsetSize, findPasswordPatterns, leetVariants } from './passwordPatterns.ts';
 
-/** The texts of the scores, from 0 to 4. */
+/** The names of the scores from 0 to 4. */
 export const STRENGTH_LEVELS = ['veryWeak', 'weak', 'fair', 'strong', 'veryStrong'] as const;
 const SCORE_CUTS = [30, 45, 60, 75];
 
-/** What comes behind them is guessed character by character: it keeps the search short. */
+/** Patterns are only searched in the first characters, because the search would take too long in the whole password. */
 const MATCHED_CODE_POINTS = 64;
 
 export interface PasswordStrength {
-  /** How much guessing it takes: each bit doubles it. */
+  /** Each bit doubles the number of guesses. */
   bits: number;
   score: number;
 }
 
-/** Finds the cheapest way to put the password together from what people like to choose. Null for an empty one. */
+/** Finds the patterns with which the password takes the fewest guesses. Null for an empty password. */
 export function estimatePasswordStrength(text: string, lists: PasswordLists): PasswordStrength | null {
   if (!text) return null;
   const characters = [...text];
@@ -37,7 +37,7 @@ export function estimatePasswordStrength(text: string, lists: PasswordLists): Pa
 
 export const scoreForBits = (bits: number): number => SCORE_CUTS.filter((cut) => bits >= cut).length;
 
-/** Also of a common password with digits and signs added at its end. */
+/** Also recognises common passwords with digits or symbols at the end. */
 function commonPasswordRank(text: string, { ranks }: PasswordLists): number | undefined {
   const full = text.toLowerCase();
   const stem = full.replace(/(?<![0-9!?.@#$*_-])[0-9!?.@#$*_-]+$/, '');

@@ -13,7 +13,7 @@ const bitsOf = (text: string) => estimatePasswordStrength(text, lists)?.bits;
 const WORD = Math.log2(7776);
 const LETTER = Math.log2(26);
 
-test('the lists are read whole', () => {
+test('the lists are complete', () => {
   expect(lists.words).toHaveLength(7776);
   expect(lists.ranks.get('123456')).toBe(0);
   expect(lists.ranks.get('password')).toBe(1);
@@ -22,16 +22,16 @@ test('the lists are read whole', () => {
 test.each([
   ['123456', 0],
   ['password', 1],
-  // One bit for the capital, one for the letters that are none.
+  // One bit for the capital letter, and one for the replaced letters.
   ['P@ssw0rd', 3],
   ['pAssword', 3],
-  // A common password with something at its end.
+  // A common password with digits and symbols at the end.
   ['password!!2024$$', 5],
   // Neither common nor a word.
   ['xqj', 3 * LETTER],
   ['1987', Math.log2(200)],
   ['31121987', Math.log2(36_500)],
-  // Repeats, sequences and rows of keys are told by their lower case.
+  // Capital letters make no difference in repetitions, sequences and rows of keys.
   ['KKKKKKKKK', Math.log2(26) + Math.log2(9)],
   ['fghij', Math.log2(36) + Math.log2(5) + 1],
   ['ytrew', Math.log2(48) + Math.log2(5)],
@@ -69,7 +69,7 @@ test.each([
   expect(estimateCrackTime(bits)).toEqual(time);
 });
 
-test('a suggested word is drawn again rather than unevenly', () => {
+test('all words are equally likely in a suggested passphrase', () => {
   const draws = [4_294_964_736, 7775, 0];
   const random = vi.spyOn(crypto, 'getRandomValues').mockImplementation((array) => {
     (array as Uint32Array)[0] = draws.shift() ?? 0;

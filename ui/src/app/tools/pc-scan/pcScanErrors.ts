@@ -1,6 +1,5 @@
-import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
-import { plainText } from '../../plainText.ts';
+import { protectionErrorText } from '../protectionService.ts';
 
 /** The texts for the error codes of the scan service. */
 const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
@@ -22,9 +21,4 @@ const PC_SCAN_ERROR_TEXTS = new Map<string, TextKey>([
   ['bad_request', 'widgets.content.pcScan.errors.badRequest'],
 ]);
 
-/** Unknown codes are returned unchanged, because they may be whole sentences. */
-export function pcScanErrorText(code: unknown): string {
-  const text = plainText(code);
-  const known = PC_SCAN_ERROR_TEXTS.get(text);
-  return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
-}
+export const pcScanErrorText = (code: unknown): string => protectionErrorText(PC_SCAN_ERROR_TEXTS, code);

@@ -8,7 +8,7 @@ import type {
 } from '../../../../../contract/endpoints/pcScan.ts';
 import { type Clock, systemClock } from '../../clock.ts';
 import { fetchEndpointRecord } from '../../requests.ts';
-import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, sayingWhy } from '../protectionService.ts';
+import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, withErrorText } from '../protectionService.ts';
 import { pcScanErrorText } from './pcScanErrors.ts';
 
 /** Dispatched when this page has changed something, for example started a scan or handled a finding. */
@@ -108,7 +108,7 @@ const readSchedule = (answer: Partial<Record<keyof PcScanSchedule, unknown>>): P
 
 export const notifyPcScanChanged = (): void => void globalThis.window?.dispatchEvent(new Event(PC_SCAN_CHANGED));
 
-const calling = <Result>(work: () => Promise<Result>) => sayingWhy(pcScanErrorText, work);
+const calling = <Result>(work: () => Promise<Result>) => withErrorText(pcScanErrorText, work);
 
 async function changing<Result>(work: () => Promise<Result>): Promise<Result> {
   const result = await calling(work);

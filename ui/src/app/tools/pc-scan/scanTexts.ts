@@ -3,7 +3,6 @@ import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
@@ -29,7 +28,7 @@ export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): 
   const time = formatTimeOfDay(date);
   if (isDaysBefore(0, date, now)) return t('todayAt', { time });
   if (isDaysBefore(1, date, now)) return t('yesterdayAt', { time });
-  return joinWithComma([date.toLocaleDateString(undefined, { day: 'numeric', month: 'short' }), time]);
+  return date.toLocaleString(undefined, { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' });
 }
 
 /** Empty if the start or the end is unknown. */

@@ -6,7 +6,7 @@ import { TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { joinWithComma } from '../../typography.ts';
+import { joinSentences, joinWithComma } from '../../typography.ts';
 import { counted } from '../counted.ts';
 import type { SentEntry } from '../protectionService.ts';
 import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
@@ -62,9 +62,7 @@ export function ProtectionRulesTab({ protection, rules }: ProtectionRulesTabProp
       ))}
       <p className="tk-footer-note">
         <LockIcon />
-        {[t('footerLocked'), rules.customCount > 0 && t('customRules', { count: rules.customCount })]
-          .filter(Boolean)
-          .join(' ')}
+        {joinSentences(t('footerLocked'), rules.customCount > 0 && t('customRules', counted(rules.customCount)))}
       </p>
     </>
   );

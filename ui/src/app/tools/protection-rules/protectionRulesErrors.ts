@@ -1,6 +1,6 @@
-import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
 import { plainText } from '../../plainText.ts';
+import { protectionErrorText } from '../protectionService.ts';
 
 /** The texts for the error codes of the protection service. */
 const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
@@ -17,6 +17,7 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['user_cancelled', 'widgets.content.protectionRules.errors.userCancelled'],
   ['timed_out', 'widgets.content.protectionRules.errors.timedOut'],
   ['elevation_failed', 'widgets.content.protectionRules.errors.elevationFailed'],
+  ['move_failed', 'widgets.content.protectionRules.errors.notApplied'],
   ['driver_unavailable', 'widgets.content.protectionRules.errors.driverUnavailable'],
   ['driver_rejected', 'widgets.content.protectionRules.errors.driverRejected'],
   ['empty_reply', 'widgets.content.protectionRules.errors.emptyReply'],
@@ -33,11 +34,8 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['policy_forbids', 'widgets.content.protectionRules.errors.policyForbids'],
 ]);
 
-/** Unknown codes are returned unchanged, because they may be whole sentences. */
 export function rulesErrorText(code: unknown): string {
-  const text = plainText(code);
-  const known = text.startsWith('move_failed')
-    ? 'widgets.content.protectionRules.errors.notApplied'
-    : PROTECTION_ERROR_TEXTS.get(text);
-  return known ? t(known) : text || t('widgets.content.pcScan.unableReach');
+  // The backend adds details to this code.
+  const isMoveFailure = plainText(code).startsWith('move_failed');
+  return protectionErrorText(PROTECTION_ERROR_TEXTS, isMoveFailure ? 'move_failed' : code);
 }

@@ -16,7 +16,7 @@ import {
   readEntries,
   readPage,
   type SentEntry,
-  sayingWhy,
+  withErrorText,
 } from '../protectionService.ts';
 import { rulesErrorText } from './protectionRulesErrors.ts';
 
@@ -162,4 +162,4 @@ export const sendSecurityAlertAction = (id: string, action: SecurityAlertAction,
 export const awaitProtectionRulesJob = (reply: JobReply, clock?: Clock) =>
   awaitJob('GET /widgets/protection-rules/job', reply, clock);
 
-const calling = <Result>(work: () => Promise<Result>) => sayingWhy(rulesErrorText, work);
+const calling = <Result>(work: () => Promise<Result>) => withErrorText(rulesErrorText, work);

@@ -2,7 +2,6 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { joinWithComma } from '../../typography.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
 export type ProtectionText = TFunction<'translation', typeof TEXTS>;
@@ -16,9 +15,8 @@ export const formatPolicyDate = (date: string): string => formatShortDate(date) 
 export function formatEventTime(when: DateLike, now = new Date()): string {
   const date = readDate(when);
   if (!date) return '';
-  const time = formatTimeOfDay(date);
-  if (isDaysBefore(0, date, now)) return time;
-  return joinWithComma([date.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit' }), time]);
+  if (isDaysBefore(0, date, now)) return formatTimeOfDay(date);
+  return date.toLocaleString(undefined, { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
 }
 
 /** The filters of the activity. The empty one shows all events. */

@@ -145,6 +145,9 @@ test('an event overrides requests that were sent before it, but not later ones',
   expect(state()).toMatchObject({ sessionId: 's2', livePeer: '', isViewer: false, sessionType: 'terminal' });
   tell('session_ended', { session_id: 's1' });
   expect(state().sessionId).toBe('s2');
+  session = { active: false };
+  await clock.advance(REFRESH_MS + 100);
+  expect(state()).toMatchObject({ sessionId: '', status: 'Session ended.' });
 });
 
 test('a dismissed error stays hidden until it changes or the user refreshes the list', async () => {

@@ -148,7 +148,9 @@ export function createRemoteDesktop(clock: Clock) {
     change({ probe });
     if (!willApply) return;
     if (!probe.active) {
-      change(NO_SESSION);
+      // A backend that has crashed never reports the end of its session.
+      const isOver = state().sessionId !== '';
+      change({ ...NO_SESSION, ...(isOver && { status: t('widgets.content.rdp.sessionEnded') }) });
       return;
     }
     const { sessionId } = probe;

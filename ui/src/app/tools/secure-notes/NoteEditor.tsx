@@ -8,14 +8,14 @@ import type { ToolEntries } from '../entries/useEntries.ts';
 import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
 import './notes.css';
 
-/** Whoever opens a note goes on where it ends. */
-const writeOn = (field: HTMLTextAreaElement | null) => field?.setSelectionRange(field.value.length, field.value.length);
+const moveCursorToEnd = (field: HTMLTextAreaElement | null) =>
+  field?.setSelectionRange(field.value.length, field.value.length);
 
 interface NoteEditorProps {
   start: NoteForm;
   draft: Draft<NoteForm>;
   kept: ToolEntries<SecureNote>;
-  onClose: () => void;
+  onClose: (addedId?: string) => void;
   onDelete: (note: SecureNote) => void;
 }
 
@@ -31,7 +31,7 @@ export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditor
     faultOf: ({ text }) => noteFault(t, text),
     changeOf: (written, newId, secret) => noteChange(t, written, newId, secret),
     words: {
-      unableToSeal: t('widgets.content.secureNotes.unableEncrypt'),
+      unableToEncrypt: t('widgets.content.secureNotes.unableEncrypt'),
       unableToSave: t('widgets.content.secureNotes.unableSave'),
     },
     onClose,
@@ -80,7 +80,7 @@ export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditor
         label={t('widgets.content.secureNotes.fieldNote')}
         multiline
         autoFocus
-        ref={writeOn}
+        ref={moveCursorToEnd}
         placeholder={t('widgets.content.secureNotes.fieldNotePlaceholder')}
         count={fields.text && t('widgets.content.secureNotes.characters', { count: fields.text.length })}
         error={message !== '' && fields.text.length > LIMITS.text}

@@ -6,7 +6,7 @@ import { EntryList } from '../entries/EntryList.tsx';
 import type { EntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteRows } from './NoteRows.tsx';
 import { findNotes, type SecureNote } from './note.ts';
-import { useOpenedNotes } from './useOpenedNotes.ts';
+import { useNoteTexts } from './useNoteTexts.ts';
 
 interface NoteListProps {
   screen: EntryScreen<SecureNote>;
@@ -21,7 +21,7 @@ export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListPr
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const wanted = useDeferredValue(query);
-  const texts = useOpenedNotes(notes, secrets);
+  const texts = useNoteTexts(notes, secrets);
   const found = useMemo(() => findNotes(notes, texts, wanted), [notes, texts, wanted]);
 
   return (

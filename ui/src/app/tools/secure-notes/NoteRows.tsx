@@ -15,7 +15,7 @@ interface NoteRowsProps {
   onDelete: (note: SecureNote) => void;
 }
 
-/** A key that is typed into the search must not draw them all. */
+/** Memoised, so that typing in the search does not render all rows again. */
 export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
   return (
@@ -48,12 +48,13 @@ interface NoteRowProps {
   onDelete: () => void;
 }
 
-function NoteRow({ note: { title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
+function NoteRow({ note: { id, title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
   const { t } = useTranslation();
   const waiting = useWaiting();
   const preview = firstNonEmptyLine(text);
   return (
     <TkRow
+      id={id}
       as="div"
       className={classNames('tk-row--card notes-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar Icon={NoteIcon} />}

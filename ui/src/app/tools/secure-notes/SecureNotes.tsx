@@ -6,14 +6,14 @@ import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
 import { editNoteForm, type NoteForm, newNoteForm, type SecureNote, validNotes } from './note.ts';
 
-/** Short private texts, each sealed by itself. */
+/** Stores short private texts, each of them encrypted separately. */
 export default function SecureNotes({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
   const screen = useEntryScreen<SecureNote, NoteForm>('secure-notes', validNotes, {
     undo: t('widgets.content.secureNotes.undo'),
     unableToSave: t('widgets.content.secureNotes.unableSave'),
   });
-  const { kept, draft, form, showForm } = screen;
+  const { kept, draft, form, showForm, closeForm } = screen;
 
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
@@ -22,9 +22,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
 
   return (
     <ViewStack
-      top={
-        form && <NoteEditor start={form} draft={draft} kept={kept} onClose={() => showForm(null)} onDelete={remove} />
-      }
+      top={form && <NoteEditor start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />}
     >
       <NoteList screen={screen} onBack={onBack} onAdd={() => showForm(newNoteForm)} onOpen={open} onDelete={remove} />
     </ViewStack>

@@ -1,4 +1,4 @@
-/** What is kept of a note, and how it names itself. */
+/** The secure notes, and how they are displayed. */
 import type { TFunction } from 'i18next';
 import { formatShortDate } from '../../kit/dates.ts';
 import { addEntries, editEntry } from '../entries/changes.ts';
@@ -17,7 +17,7 @@ export interface SecureNote extends StoredEntry {
 
 export const LIMITS = { title: 40, text: 2000 };
 
-/** Those that are complete. */
+/** Leaves out incomplete notes. */
 export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
   return stored.flatMap((note) => {
     const { id, secret } = note;
@@ -28,7 +28,7 @@ export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
   });
 }
 
-/** Of the notes that have been opened, by their ids. */
+/** The decrypted texts by the ids of their notes. */
 export type NoteTexts = ReadonlyMap<string, string>;
 
 export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string): SecureNote[] {
@@ -46,7 +46,7 @@ export const firstNonEmptyLine = (text: string): string =>
 
 const DAY_MS = 86_400_000;
 
-/** When a note was written, as short as it can be said. */
+/** The time of a note: "Today" or "Yesterday" with the time of day, otherwise the date. */
 export function noteDateText(t: TFunction, time: number, now = Date.now()): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return t('widgets.content.secureNotes.noDate');
@@ -72,7 +72,7 @@ export function editNoteForm(note: SecureNote, text: string): NoteForm {
   return { entry: note, opened: fields, fields };
 }
 
-/** What is wrong with the text, in words; empty when nothing is. */
+/** An error message, or an empty text if the note is valid. */
 export function noteFault(t: TFunction, text: string): string {
   if (!text.trim()) return t('widgets.content.secureNotes.noteRequired');
   return text.length > LIMITS.text ? t('widgets.content.secureNotes.noteTooLong', { max: LIMITS.text }) : '';
@@ -83,7 +83,7 @@ export function noteTitle(t: TFunction, { title, text }: NoteFields): string {
   return cutText(name, LIMITS.title);
 }
 
-/** Leaves alone what was not touched in the form: another window may have changed that meanwhile. */
+/** Contains only the fields that were changed in the form, because another window may have changed the others. */
 export function noteChange(t: TFunction, form: NoteForm, newId: string, secret: WidgetSecretRecord | null) {
   const now = Date.now();
   const title = noteTitle(t, form.fields);

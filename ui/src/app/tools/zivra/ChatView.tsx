@@ -57,6 +57,7 @@ export function ChatView({ zivra }: { zivra: ZivraController }) {
         text={draft}
         onWrite={zivra.write}
         onSend={zivra.send}
+        hasProposal={state.proposal !== null}
         {...useComposerWords(state)}
       />
       {hasMenu && <ZivraMenu zivra={zivra} onClose={closeMenu} />}

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useFocusAfterWork } from '../../kit/cursor.ts';
+import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { SendIcon } from '../../kit/icons.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 
@@ -12,13 +13,17 @@ interface ComposerProps {
   /** The line below the field. */
   note: string;
   disabled: boolean;
+  /** A proposed action waits for the user's decision. */
+  hasProposal: boolean;
   onSend: (question: string) => void;
 }
 
-export function Composer({ conversationId, text, onWrite, placeholder, note, disabled, onSend }: ComposerProps) {
+export function Composer(props: ComposerProps) {
+  const { conversationId, text, onWrite, placeholder, note, disabled, hasProposal, onSend } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusAfterWork(disabled);
+  useEffect(() => (hasProposal ? () => focusWhenLost(field.current) : undefined), [hasProposal]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only moves the cursor into the field when another conversation is opened
   useEffect(() => {
     field.current?.focus();

@@ -1,7 +1,7 @@
 import { asRecord } from '../../requests.ts';
 import { localStore } from '../../storage.ts';
 import { createStore, type Readable } from '../../store.ts';
-import { openLocally, sealLocally } from '../toolSecrets.ts';
+import { decryptLocally, encryptLocally } from '../toolSecrets.ts';
 import { readWidgetValue, removeWidgetValue, widgetStorageKey, writeWidgetValue } from '../toolValues.ts';
 import {
   CONVERSATIONS,
@@ -65,13 +65,15 @@ async function readConversations(storageId: string): Promise<Conversations> {
   if (!text) return [];
   const value: unknown = JSON.parse(text);
   // Earlier versions did not encrypt the list.
-  const list: unknown = Array.isArray(value) ? value : JSON.parse(await openLocally(storageId, asRecord(value) ?? {}));
+  const list: unknown = Array.isArray(value)
+    ? value
+    : JSON.parse(await decryptLocally(storageId, asRecord(value) ?? {}));
   if (!Array.isArray(list)) throw new Error('This is no list of conversations.');
   return conversationsOf(list);
 }
 
 async function writeConversations(storageId: string, all: Conversations): Promise<void> {
-  writeWidgetValue(storageId, CONVERSATIONS, await sealLocally(storageId, JSON.stringify(all)));
+  writeWidgetValue(storageId, CONVERSATIONS, await encryptLocally(storageId, JSON.stringify(all)));
 }
 
 /**

@@ -224,7 +224,9 @@ test('a risky action only runs after the user has acknowledged the risk', async 
   await press('Confirm');
   expect(run).not.toHaveBeenCalled();
   await act(async () => fireEvent.click(screen.getByRole('checkbox')));
+  screen.getByRole('button', { name: 'Confirm' }).focus();
   await press('Confirm');
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
   expect(run).toHaveBeenCalledExactlyOnceWith({ capability: 'scan.cancel', args: { id: 1 } });
   expect(screen.getByRole('log').textContent).toContain('That could not be started.');
   expect(screen.queryByRole('button', { name: 'Confirm' })).toBeNull();

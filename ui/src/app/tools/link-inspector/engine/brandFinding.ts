@@ -140,19 +140,18 @@ function skeletonOf(keyword: string): string {
   return skeleton;
 }
 
-/** The number of letters that were added, left out or changed. Returns 2 if the lengths differ by more than one. */
+/**
+ * The number of letters that were added, left out or changed. It is exact up to 1; for texts that differ more, it is the
+ * length of the stretch from the first to the last difference.
+ */
 export function graphemeEditDistance(a: string, b: string): number {
   const [from, to] = [graphemes(a), graphemes(b)];
-  if (Math.abs(from.length - to.length) > 1) return 2;
-  let row = to.map((_, at) => at + 1);
-  for (const [line, letter] of from.entries()) {
-    const next: number[] = [];
-    for (const [at, other] of to.entries()) {
-      const before = at === 0 ? line : (row[at - 1] ?? 0);
-      const left = at === 0 ? line + 1 : (next[at - 1] ?? 0);
-      next.push(Math.min(before + (letter === other ? 0 : 1), left + 1, (row[at] ?? 0) + 1));
-    }
-    row = next;
-  }
-  return row.at(-1) ?? from.length;
+  const longer = Math.max(from.length, to.length);
+  const shorter = Math.min(from.length, to.length);
+  if (longer - shorter > 1) return 2;
+  let start = 0;
+  while (start < shorter && from[start] === to[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && from.at(-1 - end) === to.at(-1 - end)) end += 1;
+  return longer - start - end;
 }

@@ -1,20 +1,20 @@
 import { decryptWidgetSecret, type WidgetSecretRecord } from '../toolSecrets.ts';
 
-/** The texts that a screen has opened: in memory only, and only while the screen lives. */
-export interface OpenedSecrets {
-  /** Fails when the record does not open, and when nothing is in it: nobody seals an empty text. */
-  open(secret: WidgetSecretRecord): Promise<string>;
-  /** Undefined until somebody has opened it. */
+/** The decrypted texts of a screen. They are only kept in memory, and only while the screen is open. */
+export interface DecryptedSecrets {
+  /** Fails if the record cannot be decrypted. Empty records are damaged, because empty texts are never encrypted. */
+  decrypt(secret: WidgetSecretRecord): Promise<string>;
+  /** Undefined until the text has been decrypted. */
   peek(secret: WidgetSecretRecord): string | undefined;
   remember(secret: WidgetSecretRecord, text: string): void;
   forget(): void;
 }
 
-export function createOpenedSecrets(widgetId: string): OpenedSecrets {
-  // By the sealed text: an entry that was changed elsewhere has a new one.
+export function createDecryptedSecrets(widgetId: string): DecryptedSecrets {
+  // The key is the encrypted text, because an entry that was changed in another window has a new one.
   const texts = new Map<unknown, string>();
   return {
-    async open(secret) {
+    async decrypt(secret) {
       const known = texts.get(secret.cipherText);
       if (known) return known;
       const text = await decryptWidgetSecret(widgetId, secret);
