@@ -492,6 +492,16 @@ test('start-up data from before a connect neither ends nor completes it', async 
   }
 });
 
+test('start-up data from before a connect does not end its tunnel', async () => {
+  begin();
+  await connect();
+  log = { ...log, connection: 'CONNECTED' };
+  await clock.advance(6000);
+  controller.update({ ...inputs, startup: startup('', 'ERROR') });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('connected');
+});
+
 test('a failure that is reported before the connect is sent does not end it', async () => {
   begin();
   let loaded = () => {};

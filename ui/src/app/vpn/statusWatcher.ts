@@ -132,8 +132,9 @@ export class StatusWatcher {
       (isFollowing(progress) && reported !== 'CONNECTED') ||
       this.#justEnded(STALE_POLLS_MS);
 
-    // The data may be older than the end of the tunnel, so the backend is asked again.
-    if (this.#endHeard && statusToneOf(reported) !== 'disconnected') void this.poll();
+    const isDown = statusToneOf(reported) === 'disconnected';
+    // The data may be older than the start or the end of the tunnel, so the backend is asked again.
+    if (connected ? isDown : this.#endHeard && !isDown) void this.poll();
     else if (connected && reported === 'CONNECTING') this.#state.change({ reconnecting: true });
     else if (isOutdated) return;
     else if (reported === 'CONNECTED') this.#connected();
