@@ -113,14 +113,22 @@ export function createAccountList(clock: Clock): AccountListController {
     setGateway(id, gateway);
     // Sent one after the other, so that the last choice wins.
     choices = choices.then(async () => {
-      await selectAccountGateway(account, gateway)
-        .then(() => acceptedGateways.set(id, gateway))
-        .catch(() => {});
+      const accepted = await selectAccountGateway(account, gateway).then(
+        () => gateway,
+        () => loadGateway(id),
+      );
+      if (accepted) acceptedGateways.set(id, accepted);
       openChoices -= 1;
       if (openChoices > 0) return;
       for (const entry of acceptedGateways) setGateway(...entry);
       acceptedGateways.clear();
     });
+  }
+
+  /** The backend may have changed the gateway, but ended before it answered. */
+  async function loadGateway(id: string): Promise<string> {
+    const list = await loadAccounts().catch(() => null);
+    return shownGateway(list?.accounts.find((account) => account.id === id) ?? null);
   }
 
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
-import { registerAccount, selectAccountGateway, toAccountList } from './accounts.ts';
+import { registerAccount, removeAccount, selectAccountGateway, toAccountList } from './accounts.ts';
 
 let fake: FakeBridge;
 beforeEach(() => {
@@ -45,6 +45,14 @@ test.each([
   const form = { email: 'a', companyName: 'b', enrollmentToken: 'c' };
   await expect(registerAccount(form)).rejects.toThrow(text);
   expect(fake.calls).toHaveLength(1);
+});
+
+test('an account is removed if it is gone, even if the backend ended before it answered', async () => {
+  fake.backend('/remove_account', () => Promise.reject(new Error('Python bridge closed')));
+  fake.backend('/available_accounts', { accounts: [raw] });
+  await expect(removeAccount(raw)).rejects.toThrow('Python bridge closed');
+  fake.backend('/available_accounts', { accounts: [] });
+  expect(await removeAccount(raw)).toEqual({ accounts: [], selectedAccount: null });
 });
 
 test('an error in a successful answer means that the gateway was refused', async () => {

@@ -111,8 +111,15 @@ export async function registerAccount(form: AccountForm): Promise<AccountList> {
 
 /** Removes the account from this computer only. */
 export async function removeAccount(account: AccountIdentity): Promise<AccountList> {
-  const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
-  if (!reply.ok) throw new Error(refusalText(reply.body) || t('accountGate.errors.removeFailed'));
+  try {
+    const reply = await fetchEndpointResponse('POST /remove_account', { json: accountPayload(account) });
+    if (!reply.ok) throw new Error(refusalText(reply.body) || t('accountGate.errors.removeFailed'));
+  } catch (error) {
+    // The backend may have removed the account, but ended before it answered.
+    const list = await loadAccounts().catch(() => null);
+    if (!list || list.accounts.some((other) => accountId(other) === accountId(account))) throw error;
+    return list;
+  }
   return loadChangedAccounts();
 }
 

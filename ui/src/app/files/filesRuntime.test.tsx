@@ -83,6 +83,11 @@ test('the lists load some time after connecting, and are cleared when the connec
   expect(files.recipients.getState()).toMatchObject({ driveUsers: [], directUsers: [], driveDetails: null });
   await clock.advance(60_000);
   expect(asked('/get_vpn_active_users')).toHaveLength(1);
+
+  // If a disconnect fails, the backend does not push the list of devices again.
+  network.setState({ ...network.getState(), statusTone: 'connected' });
+  await clock.advance(5000);
+  expect(names(files.recipients.getState().directUsers)).toEqual(['Ben']);
 });
 
 test('a list that fails to load is requested less often, and an error only shows if there is no list yet', async () => {

@@ -115,7 +115,6 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     });
     const updateRecipients = () =>
       recipients.update({
-        networkConnected: tone.getState() === 'connected',
         available: isEnabled.getState() && isConnected.getState(),
         onFilesPage: onFilesPage.getState(),
         ownId: ownId.getState(),
@@ -128,7 +127,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         direct.tell({ type: 'disconnected' });
         incoming.tell({ type: 'connectionLost' });
       }),
-      ...[tone, isEnabled, isConnected, onFilesPage, ownId].map((source) =>
+      ...[isEnabled, isConnected, onFilesPage, ownId].map((source) =>
         follow<unknown>(source, () => void updateRecipients()),
       ),
       follow(isPageOpen, (isOpen) => void (isOpen && onPageOpened())),

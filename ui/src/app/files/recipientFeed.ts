@@ -45,7 +45,6 @@ const NOBODY_LISTED: RecipientsState = {
 };
 
 interface FeedInputs {
-  networkConnected: boolean;
   /** The connection is ready, and an account is selected. */
   available: boolean;
   onFilesPage: boolean;
@@ -64,7 +63,7 @@ const log = createPageLog('files');
 
 export function createRecipientFeed(clock: Clock): RecipientFeed {
   const store = createStore(NOBODY_LISTED);
-  let inputs: FeedInputs = { networkConnected: false, available: false, onFilesPage: false, ownId: '' };
+  let inputs: FeedInputs = { available: false, onFilesPage: false, ownId: '' };
   let live: DirectRecipient[] = [];
   let rosterText = '';
   /** Answers to requests from an earlier session are outdated. */
@@ -85,7 +84,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     change({ activeUsers, driveUsers, groups: groupDriveUsers(driveUsers), directUsers });
   }
 
-  /** Keeps the roster. It is only pushed once, possibly before the other lists can be requested. */
+  /** Keeps the roster. It is only pushed when a tunnel opens, and not again if a disconnect fails. */
   function startOver() {
     session += 1;
     usersKnown = false;
@@ -166,7 +165,8 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     update(next) {
       const before = inputs;
       inputs = next;
-      if (before.networkConnected && !next.networkConnected) setRoster('', []);
+      // Another profile can belong to another company.
+      if (before.ownId && before.ownId !== next.ownId) setRoster('', []);
       if (before.available !== next.available) startOver();
       else if (before.ownId !== next.ownId && next.available) list(store.getState().activeUsers);
       if (before.available !== next.available || before.onFilesPage !== next.onFilesPage) void poll();

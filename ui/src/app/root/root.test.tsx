@@ -232,6 +232,16 @@ test('a gateway stays selected if the accounts are being reloaded', async () => 
   });
 });
 
+test('a gateway also counts as selected if the backend ended before it answered', async () => {
+  await openApp();
+  fake.backend('/select_gateway', () => Promise.reject(new Error('Python bridge closed')));
+  const gateways = { gateways: ['Frankfurt', 'Madrid'], active_gateway: 'Madrid' };
+  fake.backend('/available_accounts', { accounts: [{ ...account('ana', true), ...gateways }] });
+  root.accounts.chooseGateway('Madrid');
+  await root.accounts.gatewayChosen();
+  expect(root.accounts.getState().data.selectedAccount?.activeGateway).toBe('Madrid');
+});
+
 test('the account is not switched if the tunnel cannot be closed', async () => {
   await openApp();
   fake.backend('/disconnect_force', { error: 'busy' });

@@ -133,6 +133,8 @@ export function createRoot(clock: Clock = systemClock): Root {
     listOpen.setState(false);
     const { route, page } = navigation.getState();
     if (route !== ROUTES.APP || page === NETWORK_PAGE) void startup.restartStartup(NETWORK_PAGE);
+    // The user has opened another page in the meantime.
+    else startup.refreshStartupData().catch(() => {});
   }
 
   function closeAccounts() {

@@ -161,6 +161,22 @@ test('a tunnel that the backend cannot close is shown as connected again, with t
   fake.backend('/disconnect_force', { error: 'Tunnel is stuck' });
   await connect();
   expect(now()).toMatchObject({ statusTone: 'connected', lastError: 'Tunnel is stuck' });
+  // The reason does not explain a later end.
+  push('disconnected');
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: '' });
+});
+
+test('a tunnel that opens although the user has aborted stays visible if the abort fails', async () => {
+  begin();
+  await connect();
+  await clock.advance(700);
+  const answer = held('/disconnect_force');
+  await connect();
+  await clock.advance(1200);
+  push('connected');
+  answer.resolve({ error: 'Too late' });
+  await clock.advance(0);
+  expect(now()).toMatchObject({ statusTone: 'connected', lastError: 'Too late' });
 });
 
 test('a connect waits for the disconnect before it, whose answer is then ignored', async () => {
@@ -476,6 +492,16 @@ test('start-up data from before a connect neither ends nor completes it', async 
   }
 });
 
+test('start-up data from before a connect does not end its tunnel', async () => {
+  begin();
+  await connect();
+  log = { ...log, connection: 'CONNECTED' };
+  await clock.advance(6000);
+  controller.update({ ...inputs, startup: startup('', 'ERROR') });
+  await clock.advance(0);
+  expect(now().statusTone).toBe('connected');
+});
+
 test('a failure that is reported before the connect is sent does not end it', async () => {
   begin();
   let loaded = () => {};
@@ -499,9 +525,31 @@ test('a connect ends when another profile is selected', async () => {
   const selectedProfile = other.bootstrap.selectedProfile && { ...other.bootstrap.selectedProfile, user: 'Home.ovpn' };
   controller.update({ ...inputs, startup: { ...other, bootstrap: { ...other.bootstrap, selectedProfile } } });
   expect(now()).toMatchObject({ statusTone: 'disconnected', connectProgress: { active: false } });
+  log = { ...log, connection: 'DISCONNECTED' };
   await clock.advance(30_000);
   expect(now().lastError).toBe('');
   expect(paths()).toEqual(['/command_vpn', '/disconnect_force']);
+});
+
+test('the tunnel of a profile that is not selected any more ends, even if that fails at first', async () => {
+  begin('', 'CONNECTED');
+  log = { ...log, connection: 'CONNECTED' };
+  const select = async (changes: object) => {
+    const other = startup('', 'CONNECTED');
+    const selectedProfile = other.bootstrap.selectedProfile && { ...other.bootstrap.selectedProfile, ...changes };
+    controller.update({ ...inputs, startup: { ...other, bootstrap: { ...other.bootstrap, selectedProfile } } });
+    await clock.advance(0);
+  };
+  const ends = () => paths().filter((path) => path === '/disconnect_force').length;
+  await select({ commonname: 'new certificate' });
+  expect(ends()).toBe(0);
+
+  fake.backend('/disconnect_force', { error: 'Busy' });
+  await select({ user: 'Home.ovpn' });
+  expect(ends()).toBe(1);
+  push('disconnected');
+  await clock.advance(15_000);
+  expect(ends()).toBe(2);
 });
 
 test('without an account, the client cannot connect; with one, it immediately finds an open tunnel', async () => {

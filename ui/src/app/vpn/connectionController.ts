@@ -32,6 +32,7 @@ import { MFA_CODE_LENGTH } from './mfaCode.ts';
 import type { ConnectProgress, NetworkRuntime, NetworkState, RuntimeStartup } from './networkRuntime.ts';
 import { createRuntimeStore, isSameState, type RuntimeState, type RuntimeStore, shownState } from './runtimeState.ts';
 import { SessionMeter } from './sessionMeter.ts';
+import type { ConnectionLogRecord } from './startupSelection.ts';
 import { readPolledStatus } from './statusRules.ts';
 import { StatusWatcher, type WatcherEnvironment } from './statusWatcher.ts';
 import {
@@ -88,6 +89,8 @@ export class ConnectionController implements NetworkRuntime {
   #command = 0;
   /** The number of the latest command that ended a connection or an attempt. */
   #lastEnd = 0;
+  /** The profile that was selected before. Its tunnel must not stay open, because it would not be shown. */
+  #left: ConnectionContext | null = null;
   /** Resolves when the backend has answered the latest disconnect. */
   #disconnecting: Promise<void> = Promise.resolve();
 
@@ -107,6 +110,7 @@ export class ConnectionController implements NetworkRuntime {
       supersede: () => this.#supersede(),
       connectFailed: (reason, label) => this.#connectFailed(reason, { label }),
       refreshDetails: () => void this.refreshConnectionData(),
+      logsRead: (logs) => this.#onLogs(logs),
     });
     this.#meter = new SessionMeter(env.clock, env.storage, env.isVisible);
     this.live = this.#meter.live;
@@ -370,7 +374,9 @@ export class ConnectionController implements NetworkRuntime {
       if (command !== this.#command) return;
       this.#watcher.expectTunnel();
       const lastError = errorText(error) || 'Failed to change VPN state.';
-      this.#state.show(label === 'CONNECTED' ? label : 'DISCONNECTED', { lastError });
+      // The tunnel may also have opened in the meantime.
+      const isOpen = [label, this.#state.getState().label].includes('CONNECTED');
+      this.#state.show(isOpen ? 'CONNECTED' : 'DISCONNECTED', { lastError });
     }
   }
 
@@ -394,17 +400,27 @@ export class ConnectionController implements NetworkRuntime {
 
   /** Another account has been selected. The tunnel of the previous one must not stay open. */
   #leaveAccount() {
-    const { label, actionPending, progress, context } = this.#state.getState();
-    const isIdle = !actionPending && !isFollowing(progress) && statusToneOf(label) === 'disconnected';
-    if (isIdle) this.#disconnecting = this.#endUnknownTunnel(context);
+    if (this.#isIdle()) this.#disconnecting = this.#endTunnelOf(this.#state.getState().context);
     else this.#letGo();
   }
 
+  #isIdle(): boolean {
+    const { label, actionPending, progress } = this.#state.getState();
+    return !actionPending && !isFollowing(progress) && statusToneOf(label) === 'disconnected';
+  }
+
   /** The backend may have opened a tunnel by itself, without its push reaching this page. */
-  async #endUnknownTunnel(context: ConnectionContext): Promise<void> {
+  async #endTunnelOf(left: ConnectionContext, selected?: ConnectionContext): Promise<void> {
+    const running = this.#disconnecting;
     const logs = await fetchConnectionLogs().catch(() => []);
-    const { label } = readPolledStatus(findMatchingConnectionLog(logs, context));
-    if (statusToneOf(label) !== 'disconnected') await this.#cancel('Cancel of an unheard-of connection failed');
+    if (hasTunnelLeft(logs, left, selected)) await this.#cancel('Cancel of a tunnel that was left behind failed');
+    await running;
+  }
+
+  /** The tunnel of the previous profile may have opened late, or the backend may have failed to close it. */
+  #onLogs(logs: ConnectionLogRecord[]) {
+    const isOpen = this.#left && hasTunnelLeft(logs, this.#left, this.#state.getState().context);
+    if (isOpen && this.#isIdle()) void this.#cancel('Another cancel of a tunnel that was left behind failed');
   }
 
   #disable() {
@@ -441,8 +457,17 @@ export class ConnectionController implements NetworkRuntime {
     this.#state.change({ context });
     if (context.key === before.key) return;
     if (assist.context && assist.context.key !== context.key) this.clearConnectAssist();
+    if (before.hasIdentity && context.hasIdentity) this.#left = before;
     if (isSent(progress)) this.#letGo();
+    else if (this.#left === before) this.#disconnecting = this.#endTunnelOf(before, context);
   }
+}
+
+/** Whether the previous profile has a tunnel. It is kept if only the certificate of the profile has changed. */
+function hasTunnelLeft(logs: ConnectionLogRecord[], left: ConnectionContext, selected?: ConnectionContext): boolean {
+  const log = findMatchingConnectionLog(logs, left);
+  const isKept = selected !== undefined && log === findMatchingConnectionLog(logs, selected);
+  return !isKept && statusToneOf(readPolledStatus(log).label) !== 'disconnected';
 }
 
 /** The network page shows the details, and the files page tells the company drive where a file comes from. */

@@ -61,7 +61,15 @@ export function createRuntimeStore(context: ConnectionContext): RuntimeStore {
     change,
     show(label, changes) {
       const isDown = statusToneOf(label) === 'disconnected';
-      change({ label, reconnecting: false, ...(isDown && { connectionData: null, lockedUntil: 0 }), ...changes });
+      // An error from during the connection does not explain its end.
+      const hasEnded = isDown && getState().label === 'CONNECTED';
+      change({
+        label,
+        reconnecting: false,
+        ...(isDown && { connectionData: null, lockedUntil: 0 }),
+        ...(hasEnded && { lastError: '' }),
+        ...changes,
+      });
     },
   };
 }

@@ -55,6 +55,8 @@ interface WatcherActions {
   supersede(): void;
   connectFailed(reason: string, label: TunnelStatus): void;
   refreshDetails(): void;
+  /** Called with the logs of all profiles. */
+  logsRead(logs: ConnectionLogRecord[]): void;
 }
 
 export class StatusWatcher {
@@ -130,8 +132,9 @@ export class StatusWatcher {
       (isFollowing(progress) && reported !== 'CONNECTED') ||
       this.#justEnded(STALE_POLLS_MS);
 
-    // The data may be older than the end of the tunnel, so the backend is asked again.
-    if (this.#endHeard && statusToneOf(reported) !== 'disconnected') void this.poll();
+    const isDown = statusToneOf(reported) === 'disconnected';
+    // The data may be older than the start or the end of the tunnel, so the backend is asked again.
+    if (connected ? isDown : this.#endHeard && !isDown) void this.poll();
     else if (connected && reported === 'CONNECTING') this.#state.change({ reconnecting: true });
     else if (isOutdated) return;
     else if (reported === 'CONNECTED') this.#connected();
@@ -161,6 +164,7 @@ export class StatusWatcher {
     } else {
       if (this.#pollFailure && this.#pollFailure === state.lastError) this.#state.change({ lastError: '' });
       this.#onPolled(findMatchingConnectionLog(logs, state.context), onlyConnected, withDetails);
+      this.#actions.logsRead(logs);
     }
     this.#pollFailure = failure;
   }
@@ -285,8 +289,8 @@ export class StatusWatcher {
   /** Notices a tunnel that the backend has opened by itself, or has finished closing. */
   #pollIdle() {
     const { label, progress, assist } = this.#state.getState();
-    // The prompt for a code may stay open for a long time, and must not stop the polls.
-    if (progress.active || !['idle', 'awaiting-mfa'].includes(assist.phase)) return;
+    // The prompt for a code and the QR code may stay open for a long time, and must not stop the polls.
+    if (progress.active || !['idle', 'awaiting-mfa', 'showing-qr'].includes(assist.phase)) return;
     void this.poll({ onlyConnected: label !== 'DISCONNECTING' });
   }
 }
