@@ -9,7 +9,7 @@ import {
   vaultEntryLetter,
 } from '../password-vault/vaultEntry.ts';
 import { vaultFormFault } from '../password-vault/vaultForm.ts';
-import { noteDateText, noteFault, noteTitle } from '../secure-notes/note.ts';
+import { newNoteForm, noteChange, noteDateText, noteFault, noteName, validNotes } from '../secure-notes/note.ts';
 import { typedText } from './entryText.ts';
 
 beforeAll(speakEnglish);
@@ -67,10 +67,20 @@ test('typing stops at the limit, but pasted text stays complete', () => {
   expect(typedText('abc', 'xabc', 3)).toBe('abc');
 });
 
-test('a note without a title is named after its first line', () => {
-  expect(noteTitle(t, { title: ' ', text: '\n \r\n  First  \r\nSecond' })).toBe('First');
-  expect(noteTitle(t, { title: '', text: ' ' })).toBe('Untitled note');
-  expect(noteTitle(t, { title: `${'x'.repeat(39)}😀`, text: '' })).toBe('x'.repeat(39));
+test('a note without a title is displayed with its first line, but stored without it', () => {
+  const text = '\n \r\n  First  \r\nSecond';
+  const save = (title: string) => {
+    const fields = { title, text };
+    const changes = noteChange(t, { ...newNoteForm, fields }, '1', { cipherText: 'c' });
+    return validNotes([...changes.values()].map(({ entry }) => entry));
+  };
+  const [untitled] = save(' ');
+  expect(untitled).toMatchObject({ title: 'Untitled note' });
+  expect(untitled && noteName(untitled, text)).toBe('First');
+  expect(save(`${'x'.repeat(39)}😀`)).toMatchObject([{ title: 'x'.repeat(39) }]);
+});
+
+test('a note needs a text of limited length', () => {
   expect([noteFault(t, ' \n'), noteFault(t, 'x'.repeat(2000)), noteFault(t, 'x'.repeat(2001))]).toEqual([
     'Note text is required.',
     '',

@@ -94,7 +94,8 @@ test('an unfinished note is restored when the tool is opened again', async () =>
   render(<SecureNotes widgetId="secure-notes" />);
   expect(await screen.findByLabelText(/^Note/)).toHaveProperty('value', 'half a thought');
   await press('Save');
-  await expectStored([{ title: 'half a thought' }]);
+  await expectStored([{ title: 'Untitled note' }]);
+  expect(await screen.findByText('half a thought')).toBeTruthy();
   expect(await screen.findByText('Today, ', { exact: false })).toBeTruthy();
   expect(localStorage.getItem(DRAFT)).toBeNull();
 });

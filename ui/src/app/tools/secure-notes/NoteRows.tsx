@@ -6,7 +6,7 @@ import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import { useWaiting } from '../entries/useWaiting.ts';
-import { firstNonEmptyLine, type NoteTexts, noteDateText, type SecureNote } from './note.ts';
+import { firstNonEmptyLine, type NoteTexts, noteDateText, noteName, type SecureNote } from './note.ts';
 
 interface NoteRowsProps {
   found: SecureNote[];
@@ -30,8 +30,8 @@ export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete 
           onDelete={askToDelete}
         />
       )}
-      question={({ title }) => ({
-        question: t('widgets.content.secureNotes.deleteNoteQuestion', { name: title }),
+      question={(note) => ({
+        question: t('widgets.content.secureNotes.deleteNoteQuestion', { name: noteName(note, texts.get(note.id)) }),
         hint: t('widgets.content.secureNotes.deleteNoteHint'),
       })}
       deleteLabel={t('widgets.content.secureNotes.delete')}
@@ -48,23 +48,24 @@ interface NoteRowProps {
   onDelete: () => void;
 }
 
-function NoteRow({ note: { id, title, updatedAt }, text, isHidden, onOpen, onDelete }: NoteRowProps) {
+function NoteRow({ note, text, isHidden, onOpen, onDelete }: NoteRowProps) {
   const { t } = useTranslation();
   const waiting = useWaiting();
+  const name = noteName(note, text);
   const preview = firstNonEmptyLine(text);
   return (
     <TkRow
-      id={id}
+      id={note.id}
       as="div"
       className={classNames('tk-row--card notes-row', isHidden && 'entry-row--hidden', waiting.className)}
       leading={<TkAvatar Icon={NoteIcon} />}
       title={
         <button type="button" className="tk-row__open">
-          {title}
+          {name}
         </button>
       }
-      detail={preview === title ? '' : preview}
-      sub={noteDateText(t, updatedAt)}
+      detail={preview === name ? '' : preview}
+      sub={noteDateText(t, note.updatedAt)}
       onClick={() => waiting.wait(onOpen())}
       trailing={
         <TkIconButton

@@ -4,7 +4,7 @@ import { ViewStack } from '../../kit/ViewStack.tsx';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
-import { editNoteForm, type NoteForm, newNoteForm, type SecureNote, validNotes } from './note.ts';
+import { editNoteForm, type NoteForm, newNoteForm, noteName, type SecureNote, validNotes } from './note.ts';
 
 /** Stores short private texts, each of them encrypted separately. */
 export default function SecureNotes({ onBack }: ToolScreenProps) {
@@ -17,8 +17,10 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
 
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
-  const remove = (note: SecureNote) =>
-    screen.remove(note, t('widgets.content.secureNotes.deletedNote', { name: note.title }));
+  const remove = (note: SecureNote) => {
+    const name = noteName(note, kept.secrets.peek(note.secret));
+    screen.remove(note, t('widgets.content.secureNotes.deletedNote', { name }));
+  };
 
   return (
     <ViewStack

@@ -9,7 +9,10 @@ import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
 export interface SecureNote extends StoredEntry {
   id: string;
+  /** Not encrypted. */
   title: string;
+  /** The title only says that there is none. The first line of the text is displayed instead. */
+  untitled: boolean;
   secret: WidgetSecretRecord;
   createdAt: number;
   updatedAt: number;
@@ -24,7 +27,8 @@ export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
     const title = textOf(note.title);
     if (!id || !title || !secret) return [];
     const createdAt = timeOf(note.createdAt);
-    return [{ ...note, id, title, secret, createdAt, updatedAt: timeOf(note.updatedAt) || createdAt } as SecureNote];
+    const updatedAt = timeOf(note.updatedAt) || createdAt;
+    return [{ ...note, id, title, untitled: note.untitled === true, secret, createdAt, updatedAt } as SecureNote];
   });
 }
 
@@ -33,10 +37,14 @@ export type NoteTexts = ReadonlyMap<string, string>;
 
 export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string): SecureNote[] {
   const wanted = query.trim().toLowerCase();
-  return notes.filter(({ id, title }) =>
-    [title, texts.get(id) ?? ''].some((text) => text.toLowerCase().includes(wanted)),
-  );
+  return notes.filter((note) => {
+    const text = texts.get(note.id) ?? '';
+    return [noteName(note, text), text].some((words) => words.toLowerCase().includes(wanted));
+  });
 }
+
+export const noteName = ({ title, untitled }: SecureNote, text = ''): string =>
+  (untitled && cutText(firstNonEmptyLine(text), LIMITS.title)) || title;
 
 export const firstNonEmptyLine = (text: string): string =>
   text
@@ -68,7 +76,7 @@ const EMPTY: NoteFields = { title: '', text: '' };
 export const newNoteForm: NoteForm = { entry: null, opened: EMPTY, fields: EMPTY };
 
 export function editNoteForm(note: SecureNote, text: string): NoteForm {
-  const fields = { title: note.title, text };
+  const fields = { title: note.untitled ? '' : note.title, text };
   return { entry: note, opened: fields, fields };
 }
 
@@ -78,15 +86,17 @@ export function noteFault(t: TFunction, text: string): string {
   return text.length > LIMITS.text ? t('widgets.content.secureNotes.noteTooLong', { max: LIMITS.text }) : '';
 }
 
-export function noteTitle(t: TFunction, { title, text }: NoteFields): string {
-  const name = title.trim() || firstNonEmptyLine(text) || t('widgets.content.secureNotes.untitledNote');
-  return cutText(name, LIMITS.title);
+/** A title that is taken from the text must not be stored, because titles are not encrypted. */
+function titleChange(t: TFunction, typed: string): Pick<SecureNote, 'title' | 'untitled'> {
+  const title = cutText(typed.trim(), LIMITS.title);
+  return { title: title || t('widgets.content.secureNotes.untitledNote'), untitled: !title };
 }
 
 /** Contains only the fields that were changed in the form, because another window may have changed the others. */
 export function noteChange(t: TFunction, form: NoteForm, newId: string, secret: WidgetSecretRecord | null) {
   const now = Date.now();
-  const title = noteTitle(t, form.fields);
-  if (!form.entry) return addEntries([{ id: newId, title, secret, createdAt: now, updatedAt: now }]);
-  return editEntry(form.entry, { ...(title !== form.entry.title && { title }), ...(secret && { secret }) }, now);
+  const { entry, opened, fields } = form;
+  const title = titleChange(t, fields.title);
+  if (!entry) return addEntries([{ id: newId, ...title, secret, createdAt: now, updatedAt: now }]);
+  return editEntry(entry, { ...(fields.title !== opened.title && title), ...(secret && { secret }) }, now);
 }
