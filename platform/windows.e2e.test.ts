@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from './testing/eventually.ts';
-import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { expectPlace, next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 import type { Rect } from './types.ts';
 
 let real: RealPlatform;
@@ -27,7 +27,7 @@ async function drag(from: { x: number; y: number }, way: { x: number; y: number 
 
 test('a frameless window opens exactly where it was asked to, with the focus in its page', async () => {
   const window = await real.open('<input autofocus>', { title: 'Exact' });
-  expect(await placeOnScreen('Exact')).toEqual(PLACE);
+  await expectPlace('Exact', PLACE);
   expect(PLACE).toMatchObject((await window.run(sizeOfPage)) as object);
   expect(window.bounds).toEqual(PLACE);
   await eventually(async () => expect(await focusedTitle()).toBe('Exact'));
@@ -50,6 +50,15 @@ test('a hidden page knows that it is hidden, is not slowed down, and gets the fo
   );
 });
 
+test('a hidden window stays hidden if a slow window manager takes it after all', async () => {
+  await real.open('', { title: 'Never seen', show: 'never' });
+  const root = /Window id: (\d+)/.exec(await run('xwininfo', '-root', '-int'))?.[1] ?? '';
+  const id = await xdotool('search', '--name', '^Never seen$');
+  await xdotool('windowreparent', id, root, 'windowmap', id);
+  // Hidden windows are left of the display.
+  await eventually(async () => expect(await run('xwininfo', '-id', id)).toMatch(/upper-left X: +-/));
+});
+
 test('only the host can resize a window of a fixed size, and every step is reported', async () => {
   const window = await real.open('', { fixedSize: true, title: 'Fixed' });
   const told: Rect[] = [];
@@ -57,7 +66,7 @@ test('only the host can resize a window of a fixed size, and every step is repor
   const larger = { x: 300, y: 150, width: 880, height: 640 };
   expect(await window.setBounds(larger)).toEqual(larger);
   expect(told.at(-1)).toMatchObject({ width: 880, height: 640 });
-  expect(await placeOnScreen('Fixed')).toEqual(larger);
+  await expectPlace('Fixed', larger);
   await eventually(async () => expect(larger).toMatchObject((await window.run(sizeOfPage)) as object));
   await drag({ x: larger.x + larger.width - 2, y: 400 }, { x: 100, y: 0 });
   expect(window.bounds).toEqual(larger);

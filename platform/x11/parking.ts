@@ -7,9 +7,15 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
  */
 export interface Parking {
   /** Takes the parked window with the most similar bounds, and waits for one if there is none. */
-  claim(near: Rect): Promise<number>;
+  claim(near: Rect): Promise<ParkedWindow>;
   /** Hides a window permanently, even from programs that list all windows. */
-  bury(window: number): void;
+  bury(window: ParkedWindow): void;
+}
+
+export interface ParkedWindow {
+  readonly id: number;
+  /** Moves the window to this place on the display, where it can be shown. */
+  leave(place: Rect): void;
 }
 
 /** The roles of browser windows with pages. Dialogs, such as the one to choose a file, are not parked. */
@@ -17,6 +23,9 @@ const PAGE_ROLES = ['browser', 'pop-up'];
 
 export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
   const { client, root, atoms, composite } = connection;
+  /** The invisible parent of each hidden window. */
+  const homes = new Map<number, number>();
+  /** Those that nobody has claimed yet. */
   const parked = new Set<number>();
   const claims: (() => void)[] = [];
   const undecided = new Set<number>();
@@ -27,14 +36,20 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
     composite.RedirectSubwindows(garage, composite.Redirect.Manual);
     client.MapWindow(garage);
   }
+  /** Nothing in here can be visible or take the focus, even if the browser only shows it later. */
+  const cellar = client.AllocID();
+  client.CreateWindow(cellar, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   client.on('event', (event) => {
     if (event.name === 'CreateNotify' && event.parent === root && !event.overrideRedirect) {
       consider(event.wid);
     } else if (event.name === 'PropertyNotify' && event.atom === atoms.WM_WINDOW_ROLE) {
       void decide(event.wid);
+    } else if (event.name === 'ReparentNotify') {
+      // A busy window manager only now reacts to the moment when the browser showed the window.
+      const home = homes.get(event.wid);
+      if (home && event.parent !== home) client.ReparentWindow(event.wid, home, 0, 0);
     } else if (event.name === 'DestroyNotify') {
-      undecided.delete(event.wid);
-      parked.delete(event.wid);
+      for (const windows of [undecided, homes, parked]) windows.delete(event.wid);
     }
   });
 
@@ -71,19 +86,34 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       return;
     }
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
-    client.ReparentWindow(window, garage, 0, 0);
+    keepIn(garage, window);
     parked.add(window);
     claims.shift()?.();
   }
 
+  function keepIn(home: number, window: number) {
+    homes.set(window, home);
+    client.ReparentWindow(window, home, 0, 0);
+  }
+
+  function moveOut(window: number, { x, y, width, height }: Rect) {
+    homes.delete(window);
+    client.UnmapWindow(window);
+    client.ReparentWindow(window, root, x, y);
+    // A window manager that had it for a moment may have changed its size.
+    client.ConfigureWindow(window, { width, height });
+  }
+
   return {
-    bury: (window) => client.UnmapWindow(window),
+    bury: ({ id }) => keepIn(cellar, id),
     async claim(near) {
-      while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
-      const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));
-      const best = places.reduce((a, b) => (b.away < a.away ? b : a));
-      parked.delete(best.window);
-      return best.window;
+      for (;;) {
+        while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
+        const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));
+        const { window } = places.reduce((a, b) => (b.away < a.away ? b : a));
+        // Another claim may have taken it in the meantime.
+        if (parked.delete(window)) return { id: window, leave: (place) => moveOut(window, place) };
+      }
 
       async function distance(window: number): Promise<number> {
         const at = await answer<{ xPos: number; yPos: number; width: number; height: number }>((done) =>

@@ -4,6 +4,7 @@ import { pagePixels, sameRect, screenPixels } from '../rects.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
+import type { ParkedWindow } from './parking.ts';
 import { STATIC_GRAVITY, sizeHints } from './sizeHints.ts';
 
 /** The X11 side of a browser window: its position, its state and its properties. */
@@ -56,7 +57,8 @@ const PAINTED_AGAIN_MS = 1000;
 const NEXT_STEP_MS = 250;
 
 /** Controls a parked window. Bounds are in page pixels. */
-export function createXWindow(x: XConnection, id: number, options: XWindowOptions): XWindow {
+export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWindowOptions): XWindow {
+  const { id } = parked;
   const { client, root, atoms, composite, scale } = x;
   const moved = createSignal<Rect>();
   const resized = createSignal<Rect>();
@@ -191,10 +193,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     show(focus) {
       if (state !== 'shown') {
         if (state === 'parked') {
-          const { x: left, y: top } = pixels(bounds);
           if (composite && background !== undefined) bringPicture(composite);
-          client.UnmapWindow(id);
-          client.ReparentWindow(id, root, left, top);
+          parked.leave(pixels(bounds));
         }
         state = 'shown';
         quiet = true;
