@@ -37,8 +37,6 @@ const press = async (name: string | RegExp) => {
 };
 
 beforeAll(startLanguages);
-// Screens are loaded when they are first opened, which takes its time on a busy machine.
-beforeAll(() => Promise.all([import('./rdp/RemoteDesktopWidget.tsx'), import('./tls-inspector/TlsInspectorTool.tsx')]));
 // Without media queries the window is a narrow one.
 beforeAll(() => void vi.stubGlobal('matchMedia', undefined));
 beforeEach(() => {
@@ -130,8 +128,7 @@ test('a requested tool opens, or the page that stands for it', async () => {
   act(() => root.requestedTool.setState('secure-notes'));
   await settle();
   expect(root.requestedTool.getState()).toBeNull();
-  // The tool's code has to be read first.
-  await screen.findAllByRole('button', { name: 'Back to Tools' }, { timeout: 10_000 });
+  await screen.findAllByRole('button', { name: 'Back to Tools' });
 
   act(() => root.requestedTool.setState('file-transfer'));
   await settle();
