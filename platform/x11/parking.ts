@@ -1,3 +1,4 @@
+import type { Geometry } from 'x11';
 import type { Rect } from '../types.ts';
 import { answer, eventMask, readProperty, type XConnection } from './connection.ts';
 
@@ -6,7 +7,7 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
  * is immediately moved into an invisible parent window. There it loads and paints as usual.
  */
 export interface Parking {
-  /** Takes the parked window with the most similar bounds, and waits for one if there is none. */
+  /** Takes the parked window with the most similar size, and waits for one if there is none. */
   claim(near: Rect): Promise<ParkedWindow>;
   /** Hides a window permanently, even from programs that list all windows. */
   bury(window: ParkedWindow): void;
@@ -21,13 +22,14 @@ export interface ParkedWindow {
 /** The roles of browser windows with pages. Dialogs, such as the one to choose a file, are not parked. */
 const PAGE_ROLES = ['browser', 'pop-up'];
 
-export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
+/** Returns a function that is called before each start of the browser, whose windows are then parked separately. */
+export function parkNewWindows(connection: XConnection, windowClass: string): () => Parking {
   const { client, root, atoms, composite } = connection;
   /** The invisible parent of each hidden window. */
   const homes = new Map<number, number>();
   /** Those that nobody has claimed yet. */
   const parked = new Set<number>();
-  const claims: (() => void)[] = [];
+  let claims: (() => void)[] = [];
   const undecided = new Set<number>();
 
   const garage = client.AllocID();
@@ -104,29 +106,26 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
     client.ConfigureWindow(window, { width, height });
   }
 
-  return {
-    bury: ({ id }) => keepIn(cellar, id),
-    async claim(near) {
-      for (;;) {
-        while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
-        const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));
-        const { window } = places.reduce((a, b) => (b.away < a.away ? b : a));
-        // Another claim may have taken it in the meantime.
-        if (parked.delete(window)) return { id: window, leave: (place) => moveOut(window, place) };
-      }
+  async function distance(window: number, { width, height }: Rect): Promise<number> {
+    const size = await answer<Geometry>((done) => client.GetGeometry(window, done)).catch(() => null);
+    return size ? Math.abs(size.width - width) + Math.abs(size.height - height) : Number.POSITIVE_INFINITY;
+  }
 
-      async function distance(window: number): Promise<number> {
-        const at = await answer<{ xPos: number; yPos: number; width: number; height: number }>((done) =>
-          client.GetGeometry(window, done),
-        ).catch(() => null);
-        if (!at) return Number.POSITIVE_INFINITY;
-        return (
-          Math.abs(at.xPos - near.x) +
-          Math.abs(at.yPos - near.y) +
-          Math.abs(at.width - near.width) +
-          Math.abs(at.height - near.height)
-        );
-      }
-    },
+  return () => {
+    // Claims that were made for the previous browser are never met.
+    const own: typeof claims = [];
+    claims = own;
+    return {
+      bury: ({ id }) => keepIn(cellar, id),
+      async claim(near) {
+        for (;;) {
+          while (parked.size === 0 || claims !== own) await new Promise<void>((resolve) => own.push(resolve));
+          const all = await Promise.all([...parked].map(async (id) => ({ id, away: await distance(id, near) })));
+          const { id } = all.reduce((a, b) => (b.away < a.away ? b : a));
+          // It may have been closed or claimed in the meantime.
+          if (claims === own && parked.delete(id)) return { id, leave: (place) => moveOut(id, place) };
+        }
+      },
+    };
   };
 }
