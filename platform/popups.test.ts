@@ -4,7 +4,7 @@ import { openPopups } from './popups.ts';
 import { eventually } from './testing/eventually.ts';
 
 test('the command to close a page is repeated until the page is gone', async () => {
-  const send = vi.fn<() => Promise<unknown>>().mockResolvedValueOnce({ success: true }).mockRejectedValue(new Error());
+  const send = vi.fn<() => Promise<unknown>>().mockResolvedValue({});
   let attach: (page: object) => void = () => {};
   const session = { send, tell: () => {}, on: () => {} } as unknown as Session;
   const browser = {
@@ -20,6 +20,7 @@ test('the command to close a page is repeated until the page is gone', async () 
   );
 
   attach({ sessionId: '1', targetInfo: { targetId: 'stranger', type: 'page', url: '', openerId: 'unknown' } });
-  await eventually(() => expect(send).toHaveBeenCalledTimes(2));
-  expect(send).toHaveBeenCalledWith('Target.closeTarget', { targetId: 'stranger' });
+  const closing = ['Target.closeTarget', { targetId: 'stranger' }];
+  await eventually(() => expect(send.mock.calls.slice(1)).toEqual([closing, closing]));
+  send.mockRejectedValue(new Error('No such target'));
 });

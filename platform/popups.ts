@@ -78,9 +78,8 @@ export function openPopups(
     const close = () => void closeTarget(browser, targetId);
     const take = isTool || from !== openerId ? undefined : expected.shift();
     if (!take) {
-      close();
-      // It shares a thread with the page that opened it, which would be blocked while this one is paused.
-      page.tell('Runtime.runIfWaitingForDebugger');
+      // It shares a thread with the page that opened it, which would stay blocked if this one closed while it is paused.
+      void page.send('Runtime.runIfWaitingForDebugger').then(close, close);
       return;
     }
     watch(page);
