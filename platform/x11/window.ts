@@ -41,6 +41,7 @@ export interface XWindowOptions {
 }
 
 const ICONIC = 3;
+const UNMAPPED = 0;
 const REMOVE = 0;
 /** The flags of a request with all four numbers, relative to the page itself, on behalf of the user. */
 const MOVE_AND_RESIZE = STATIC_GRAVITY | (0b1111 << 8) | (2 << 12);
@@ -72,6 +73,8 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
   /** A parked window has not been shown yet, but its page behaves as if it was visible, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
+  /** The window manager has not finished placing the window, which is at intermediate positions until then. */
+  let arriving = false;
   /** The colour behind the page. */
   let background: number | undefined;
   /** The window was shown without focus, and should not ask for attention. */
@@ -103,7 +106,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
   client.on('event', function receive(event) {
     if (event.wid !== id) return;
     if (event.name === 'DestroyNotify') client.off('event', receive);
-    if (event.name === 'ConfigureNotify') void readPlace();
+    if (event.name === 'ConfigureNotify' || event.name === 'MapNotify') void readPlace();
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === atoms._NET_WM_STATE) void readState();
     const wanted = pinned.get(event.atom ?? 0);
@@ -121,11 +124,15 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
   /** Reads the position of the page itself, without the window manager's frame. */
   async function readPlace() {
     if (state === 'parked') return;
-    const [corner, size] = await Promise.all([
+    const answers = await Promise.all([
+      answer<{ mapState: number }>((done) => client.GetWindowAttributes(id, done)),
       answer<{ destX: number; destY: number }>((done) => client.TranslateCoordinates(id, root, 0, 0, done)),
       answer<{ width: number; height: number }>((done) => client.GetGeometry(id, done)),
-    ]).catch(() => [null, null]);
-    if (!corner || !size) return;
+    ]).catch(() => null);
+    if (!answers) return;
+    const [{ mapState }, corner, size] = answers;
+    if (arriving && mapState === UNMAPPED) return;
+    arriving = false;
     tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }, scale));
     placed.raise();
   }
@@ -197,6 +204,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
           parked.leave(pixels(bounds));
         }
         state = 'shown';
+        arriving = true;
         quiet = true;
         setStates(...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []));
         // The window manager then ignores this window, so it cannot put others above it.
