@@ -47,7 +47,7 @@ export function parkNewWindows(connection: XConnection, windowClass: string): ()
     } else if (event.name === 'PropertyNotify' && event.atom === atoms.WM_WINDOW_ROLE) {
       void decide(event.wid);
     } else if (event.name === 'ReparentNotify') {
-      // A busy window manager only now reacts to the moment when the browser showed the window.
+      // A busy window manager may only now react to the moment when the browser showed the window.
       const home = homes.get(event.wid);
       if (home && event.parent !== home) client.ReparentWindow(event.wid, home, 0, 0);
     } else if (event.name === 'DestroyNotify') {
@@ -95,12 +95,16 @@ export function parkNewWindows(connection: XConnection, windowClass: string): ()
 
   function keepIn(home: number, window: number) {
     homes.set(window, home);
+    // Window managers leave such windows alone.
+    client.ChangeWindowAttributes(window, { overrideRedirect: true });
     client.ReparentWindow(window, home, 0, 0);
+    client.MapWindow(window);
   }
 
   function moveOut(window: number, { x, y, width, height }: Rect) {
     homes.delete(window);
     client.UnmapWindow(window);
+    client.ChangeWindowAttributes(window, { overrideRedirect: false });
     client.ReparentWindow(window, root, x, y);
     // A window manager that had it for a moment may have changed its size.
     client.ConfigureWindow(window, { width, height });
