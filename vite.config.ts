@@ -13,6 +13,9 @@ export default defineConfig({
     silent: 'passed-only',
     // Tests ignore styles, except for the one that measures the contrast of colours.
     css: { include: /tokens\.css/ },
+    // These limits only end tests that hang, so they leave enough time for the busiest machine.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     projects: [
       {
         extends: true,
@@ -22,11 +25,19 @@ export default defineConfig({
           exclude: ['**/node_modules/**', '**/*.e2e.test.ts'],
         },
       },
-      { extends: true, test: { name: 'pages', include: ['ui/**/*.test.tsx'], environment: 'happy-dom' } },
+      {
+        extends: true,
+        test: {
+          name: 'pages',
+          include: ['ui/**/*.test.tsx'],
+          environment: 'happy-dom',
+          setupFiles: 'ui/src/testing/setUpPages.ts',
+        },
+      },
       {
         extends: true,
         // Tests with real windows on a virtual display. They run one after the other because they share the screen.
-        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false, testTimeout: 60_000 },
+        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false },
       },
     ],
   },

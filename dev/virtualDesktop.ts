@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -51,8 +52,15 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
     const busConfig = join(dir, 'bus.conf');
     writeFileSync(busConfig, BUS_CONFIG);
     const screen = `${size.width}x${size.height}x24`;
+    // A server that ends removes the socket of its number, which may by then belong to one that has just started.
+    const number = `:${randomInt(100, 50_000)}`;
     const [display, bus] = await Promise.all([
-      start('Xvfb', ['-displayfd', '3', '-screen', '0', screen, '-nolisten', 'tcp', '-noreset'], process.env, 3),
+      start(
+        'Xvfb',
+        [number, '-displayfd', '3', '-screen', '0', screen, '-nolisten', 'tcp', '-noreset'],
+        process.env,
+        3,
+      ),
       start('dbus-daemon', [`--config-file=${busConfig}`, '--nofork', '--print-address'], process.env),
     ]);
     const env: NodeJS.ProcessEnv = {

@@ -77,7 +77,7 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
       lastClick = { place: String(place), at: Date.now() };
     },
     async type(text) {
-      await ask('document.activeElement?.matches("input, textarea")', 'No field has the cursor');
+      await ask('document.hasFocus() && document.activeElement.matches("input, textarea")', 'No field has the cursor');
       await run('xdotool', ['type', '--delay', '15', text]);
     },
     async press(key) {

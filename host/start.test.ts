@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Launch } from '../platform/instanceLock.ts';
 import type { PlatformOptions } from '../platform/platform.ts';
+import { eventually } from '../platform/testing/eventually.ts';
 import { createFakePlatform, type FakePlatform } from '../platform/testing/fakePlatform.ts';
 import type { HostEnvironment } from './environment.ts';
 import { startHost } from './start.ts';
@@ -76,7 +77,7 @@ test('a page reaches the backend, and quitting closes everything', async () => {
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');
 
   host?.quit();
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
+  await eventually(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
   expect(desktop.closed).toBe(true);
   expect(readdirSync(join(dir, 'orvex'))).toEqual([]);
   expect(environment.relaunch).not.toHaveBeenCalled();
@@ -94,7 +95,7 @@ test('a later start brings the window forward and opens its file', async () => {
   mkdirSync(join(dir, 'mail'));
   writeFileSync(join(dir, 'mail/offer.age'), '');
   environment.launchAgain?.({ args: ['offer.age'], folder: join(dir, 'mail') });
-  await vi.waitFor(() => expect(mainWindow?.visible).toBe(true));
+  await eventually(() => expect(mainWindow?.visible).toBe(true));
   const model = { connection: { tone: 'disconnected', line: '', action: null }, tools: [], security: null, labels: {} };
   if (mainWindow) environment.options?.bridge.message(mainWindow, 'tray-model', [model]);
   expect(mainWindow?.sent).toContainEqual({
@@ -102,7 +103,7 @@ test('a later start brings the window forward and opens its file', async () => {
     payload: { path: join(dir, 'mail/offer.age') },
   });
   host?.restart();
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
+  await eventually(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
   expect(environment.relaunch).toHaveBeenCalledOnce();
 });
 
@@ -110,7 +111,7 @@ test('if the client is started while it quits, it starts again', async () => {
   const host = await startHost(environment);
   host?.quit();
   environment.launchAgain?.({ args: [], folder: dir });
-  await vi.waitFor(() => expect(environment.relaunch).toHaveBeenCalledOnce());
+  await eventually(() => expect(environment.relaunch).toHaveBeenCalledOnce());
 });
 
 test.each([
@@ -122,7 +123,7 @@ test.each([
   await startHost(environment);
   vi.spyOn(performance, 'now').mockReturnValue(running);
   desktop.lose('SIGSEGV');
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(told));
+  await eventually(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(told));
   expect(environment.relaunch).toHaveBeenCalledTimes(relaunches);
   expect(environment.tellFailure).toHaveBeenCalledTimes(told);
   vi.restoreAllMocks();
@@ -135,7 +136,7 @@ test('a second instance starts nothing and writes nothing', async () => {
   const holder = createServer(asked).listen(`\0${environment.guardName}`);
   await new Promise((resolve) => holder.once('listening', resolve));
   expect(await startHost(environment)).toBeNull();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+  await eventually(() => expect(asked).toHaveBeenCalledOnce());
   holder.close();
 
   expect(environment.startBrowser).not.toHaveBeenCalled();
@@ -150,5 +151,5 @@ test.runIf(userInfo().uid === 0)('a program of another user that holds the guard
   stranger.kill();
   expect(host).not.toBeNull();
   host?.quit();
-  await vi.waitFor(() => expect(environment.exit).toHaveBeenCalled());
+  await eventually(() => expect(environment.exit).toHaveBeenCalled());
 });

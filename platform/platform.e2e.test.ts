@@ -6,7 +6,14 @@ import { startBrowser } from './browser.ts';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import {
+  expectPlace,
+  next,
+  PLACE,
+  placeOnScreen,
+  type RealPlatform,
+  startRealPlatform,
+} from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -60,8 +67,12 @@ test("when the desktop's scale changes, windows are closed and new ones have the
 
   const bounds = { x: 100, y: 50, width: 400, height: 300 };
   const window = await real.open('', { title: 'Larger', bounds });
-  expect(await placeOnScreen('Larger')).toEqual({ x: 200, y: 100, width: 800, height: 600 });
-  expect(await window.run('[devicePixelRatio, innerWidth]')).toEqual([2, 400]);
+  await expectPlace('Larger', { x: 200, y: 100, width: 800, height: 600 });
+  // The browser rounds up the size of a page that it saw at an odd position.
+  expect([
+    [2, 400],
+    [2, 401],
+  ]).toContainEqual(await window.run('[devicePixelRatio, innerWidth]'));
 });
 
 test('a browser that does not start or opens no window is reported as lost', async () => {
@@ -122,7 +133,7 @@ test('the first window of a browser that was started before the platform is reus
   const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
   const window = platform.createWindow({ url: firstPage, bounds: PLACE, frameless: true, bridge: true });
   await next(window, 'shown');
-  await eventually(async () => expect(await placeOnScreen('Page 1')).toEqual(PLACE));
+  await expectPlace('Page 1', PLACE);
   expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
   await platform.close();
 });

@@ -45,8 +45,9 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     throw error;
   });
 
-  const parking = parkNewWindows(display, options.browser.windowClass);
+  const startParking = parkNewWindows(display, options.browser.windowClass);
   const openPopupsOf = (started: Promise<Browser>) => {
+    const parking = startParking();
     const popups = started.then(({ devTools }) =>
       openPopups(devTools, parking, display.scale, options.browser.firstPage),
     );

@@ -4,7 +4,7 @@ import type { DevTools, Session } from './devtools.ts';
 import { windowBehaviour } from './page/windowBehaviour.ts';
 import { screenPixels } from './rects.ts';
 import type { Rect } from './types.ts';
-import type { Parking } from './x11/parking.ts';
+import type { ParkedWindow, Parking } from './x11/parking.ts';
 
 /** A new browser window: hidden, empty, and possibly paused until its session lets it run. */
 export interface Popup {
@@ -13,8 +13,7 @@ export interface Popup {
   targetId: string;
   /** The page that the browser has already started to load. */
   firstPage?: string;
-  /** The id of its X11 window. */
-  xWindow: number;
+  xWindow: ParkedWindow;
   ended: Promise<void>;
   close(): void;
 }
@@ -25,6 +24,7 @@ export interface Popups {
   run(expression: string): Promise<unknown>;
 }
 
+const ANYWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
 const FRAME_BEHAVIOUR = windowBehaviour({ frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
@@ -78,9 +78,8 @@ export function openPopups(
     const close = () => void closeTarget(browser, targetId);
     const take = isTool || from !== openerId ? undefined : expected.shift();
     if (!take) {
-      close();
-      // It shares a thread with the page that opened it, which would be blocked while this one is paused.
-      page.tell('Runtime.runIfWaitingForDebugger');
+      // It shares a thread with the page that opened it, which would stay blocked if this one closed while it is paused.
+      void page.send('Runtime.runIfWaitingForDebugger').then(close, close);
       return;
     }
     watch(page);
@@ -94,6 +93,8 @@ export function openPopups(
 
   const nextPage = () => new Promise<Opened>((resolve) => expected.push(resolve));
   const first = nextPage();
+  /** Claimed at once, so that it cannot be mistaken for one of the next windows. */
+  const firstWindow = parking.claim(ANYWHERE);
   browser.tell('Target.setAutoAttach', AUTO_ATTACH);
 
   /** Everything else waits until the first window's page is painted, so that it opens as fast as possible. */
@@ -107,6 +108,7 @@ export function openPopups(
 
   async function makeOpener(): Promise<Opened> {
     const page = await first;
+    await firstWindow;
     openerId = page.targetId;
     const opened = nextPage();
     await openFrom(page, '');
@@ -115,12 +117,12 @@ export function openPopups(
     hidden.session.tell('Runtime.runIfWaitingForDebugger');
     // The page's process can end, often because the computer is out of memory.
     hidden.session.on('Inspector.targetCrashed', () => hidden.session.tell('Page.reload'));
-    parking.bury(await parking.claim({ x: 0, y: 0, width: 0, height: 0 }));
+    parking.bury(await parking.claim(ANYWHERE));
     return hidden;
   }
 
   let isFirst = true;
-  async function takeFirst(): Promise<Opened> {
+  async function takeFirst(): Promise<Popup> {
     const page = await first;
     let inUse = firstPage !== START_PAGE;
     page.session.on('Page.frameNavigated', ({ frame }) => {
@@ -131,7 +133,8 @@ export function openPopups(
       if (name === 'load' && inUse) setTimeout(loaded, FIRST_PAINT_MS);
     });
     // The browser ends with its last window, so this one stays open until there is another.
-    return { ...page, firstPage, close: () => void opener.then(page.close, page.close) };
+    const close = () => void opener.then(page.close, page.close);
+    return { ...page, xWindow: await firstWindow, firstPage, close };
   }
 
   return {
@@ -141,18 +144,15 @@ export function openPopups(
       return result.value as unknown;
     },
     async open(bounds) {
-      let opened: Promise<Opened>;
       if (isFirst) {
         isFirst = false;
-        opened = takeFirst();
-      } else {
-        const page = await opener;
-        const { x, y, width, height } = bounds;
-        opened = nextPage();
-        await openFrom(page, `left=${x},top=${y},width=${width},height=${height}`);
+        return takeFirst();
       }
-      const page = await opened;
-      return { ...page, xWindow: await parking.claim(screenPixels(bounds, scale)) };
+      const { x, y, width, height } = bounds;
+      const from = await opener;
+      const opened = nextPage();
+      await openFrom(from, `left=${x},top=${y},width=${width},height=${height}`);
+      return { ...(await opened), xWindow: await parking.claim(screenPixels(bounds, scale)) };
     },
   };
 }

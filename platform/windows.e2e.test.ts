@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from './testing/eventually.ts';
-import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
-import type { Rect } from './types.ts';
+import { expectPlace, next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import type { DesktopWindow, Rect } from './types.ts';
 
 let real: RealPlatform;
 beforeAll(async () => {
@@ -16,6 +16,9 @@ const run = async (program: string, ...args: (string | number)[]) =>
   (await promisify(execFile)(program, args.map(String))).stdout.trim();
 const xdotool = (...args: (string | number)[]) => run('xdotool', ...args);
 const focusedTitle = () => xdotool('getwindowfocus', 'getwindowname');
+/** From then on, the page gets all keys. */
+const expectFocus = (window: DesktopWindow) =>
+  eventually(async () => expect(await window.run('document.hasFocus()')).toBe(true));
 const sizeOfPage = '({ width: innerWidth, height: innerHeight })';
 
 /** Drags the mouse with the left button, in several steps. */
@@ -27,27 +30,37 @@ async function drag(from: { x: number; y: number }, way: { x: number; y: number 
 
 test('a frameless window opens exactly where it was asked to, with the focus in its page', async () => {
   const window = await real.open('<input autofocus>', { title: 'Exact' });
-  expect(await placeOnScreen('Exact')).toEqual(PLACE);
-  expect(PLACE).toMatchObject((await window.run(sizeOfPage)) as object);
+  await expectPlace('Exact', PLACE);
+  await eventually(async () => expect(PLACE).toMatchObject((await window.run(sizeOfPage)) as object));
   expect(window.bounds).toEqual(PLACE);
-  await eventually(async () => expect(await focusedTitle()).toBe('Exact'));
+  await expectFocus(window);
   await xdotool('type', 'typed');
   await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('typed'));
 });
 
 test('a hidden page knows that it is hidden, is not slowed down, and gets the focus back', async () => {
-  const window = await real.open('<script>ticks = 0; setInterval(() => ticks++, 20)</script>');
+  const window = await real.open('<script>ticks = []; setInterval(() => ticks.push(performance.now()), 20)</script>');
   window.hide();
   await eventually(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
-  const ticks = await window.run(
-    'new Promise((done) => { const before = ticks; setTimeout(() => done(ticks - before), 600) })',
+  // The browser would let the timers of such a page run once a second.
+  await window.run('ticks = []');
+  await eventually(async () =>
+    expect(await window.run('ticks.some((at, which) => ticks[which + 4] - at < 500)')).toBe(true),
   );
-  expect(ticks).toBeGreaterThan(20);
 
   window.show();
   await eventually(async () =>
     expect(await window.run('[document.visibilityState, document.hasFocus()]')).toEqual(['visible', true]),
   );
+});
+
+test('a hidden window stays hidden if a slow window manager takes it after all', async () => {
+  await real.open('', { title: 'Never seen', show: 'never' });
+  const root = /Window id: (\d+)/.exec(await run('xwininfo', '-root', '-int'))?.[1] ?? '';
+  const id = await xdotool('search', '--name', '^Never seen$');
+  await xdotool('windowreparent', id, root, 'windowmap', id);
+  // Hidden windows are left of the display.
+  await eventually(async () => expect(await run('xwininfo', '-id', id)).toMatch(/upper-left X: +-/));
 });
 
 test('only the host can resize a window of a fixed size, and every step is reported', async () => {
@@ -57,7 +70,7 @@ test('only the host can resize a window of a fixed size, and every step is repor
   const larger = { x: 300, y: 150, width: 880, height: 640 };
   expect(await window.setBounds(larger)).toEqual(larger);
   expect(told.at(-1)).toMatchObject({ width: 880, height: 640 });
-  expect(await placeOnScreen('Fixed')).toEqual(larger);
+  await expectPlace('Fixed', larger);
   await eventually(async () => expect(larger).toMatchObject((await window.run(sizeOfPage)) as object));
   await drag({ x: larger.x + larger.width - 2, y: 400 }, { x: 100, y: 0 });
   expect(window.bounds).toEqual(larger);
@@ -162,21 +175,23 @@ test('a window over everything stays above a full-screen one, and is reduced to 
 
 test("none of the browser's keyboard shortcuts work", async () => {
   const window = await real.open('<input autofocus>', { title: 'Only window' });
-  await eventually(async () => expect(await focusedTitle()).toBe('Only window'));
+  await expectFocus(window);
   const before = await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]');
   const keys = 'ctrl+n ctrl+t ctrl+p ctrl+f ctrl+plus ctrl+o ctrl+s ctrl+u ctrl+shift+i F1 F5 F11 F12 ctrl+w';
   await xdotool('key', ...keys.split(' '));
   await xdotool('type', 'still here');
   await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('still here'));
   expect(await window.run('[performance.timeOrigin, innerWidth, devicePixelRatio]')).toEqual(before);
-  expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1);
+  await eventually(async () =>
+    expect((await xdotool('search', '--onlyvisible', '--name', '.')).split('\n')).toHaveLength(1),
+  );
 });
 
 test('holding down a key presses a button only once', async () => {
   const window = await real.open(
     '<button autofocus onkeydown="keys += 1" onclick="presses += 1">Press</button><script>keys = presses = 0</script>',
   );
-  await eventually(async () => expect(await window.run('document.hasFocus()')).toBe(true));
+  await expectFocus(window);
   await xdotool('keydown', 'Return');
   await eventually(async () => expect(await window.run('keys')).toBeGreaterThan(2));
   await xdotool('keyup', 'Return');

@@ -1,6 +1,7 @@
 import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { eventually } from '../../platform/testing/eventually.ts';
 import { createNativeNotifications } from '../nativeNotification.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController } from '../windows/mainWindow.ts';
@@ -27,7 +28,7 @@ function openSockets(): PushSockets {
 async function listen(name: string, on = sockets): Promise<string[]> {
   const messages: string[] = [];
   await on.createSocketServer(name, (message) => messages.push(message));
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(services.logged).toContain(`Socket server listening on ${services.paths.socketPath(name)}`),
   );
   return messages;
@@ -49,7 +50,7 @@ test('messages arrive complete and in order, however the data is split', async (
     await new Promise((resolve) => client.write(part, resolve));
   }
   client.end();
-  await vi.waitFor(() => expect(messages).toEqual(['{"a":"é"}', '{"b":1}', '{"c":2}']));
+  await eventually(() => expect(messages).toEqual(['{"a":"é"}', '{"b":1}', '{"c":2}']));
 });
 
 test('a connection with an endless line is closed, and others still work', async () => {
@@ -59,7 +60,7 @@ test('a connection with an endless line is closed, and others still work', async
   await new Promise((resolve) => endless.once('close', resolve));
   expect(services.logged.at(-1)).toContain('Closed a push connection');
   (await open('test')).write('next\n');
-  await vi.waitFor(() => expect(messages).toEqual(['next']));
+  await eventually(() => expect(messages).toEqual(['next']));
 });
 
 test('a message that causes an error is dropped, and the next one still arrives', async () => {
@@ -67,9 +68,9 @@ test('a message that causes an error is dropped, and the next one still arrives'
     throw new RangeError('Nested too deep');
   });
   await sockets.createSocketServer('test', handled);
-  const client = await vi.waitFor(() => open('test'));
+  const client = await eventually(() => open('test'));
   client.write('first\nsecond\n');
-  await vi.waitFor(() => expect(handled).toHaveBeenCalledTimes(2));
+  await eventually(() => expect(handled).toHaveBeenCalledTimes(2));
   expect(services.logged.at(-1)).toContain('Nested too deep');
 });
 
@@ -84,7 +85,7 @@ test('a socket file is replaced after a crash, but not while another instance us
   expect(services.logged.at(-1)).toBe(`Socket ${path} is already in use by another instance.`);
   second.closeSocketServers();
   (await open('test')).write('still here\n');
-  await vi.waitFor(() => expect(messages).toEqual(['still here']));
+  await eventually(() => expect(messages).toEqual(['still here']));
 
   sockets.closeSocketServers();
   expect(existsSync(path)).toBe(false);
@@ -102,12 +103,12 @@ test('pushes reach the tray, the pages and the host, and the values of sign-in r
   await router.startDataSocketServer();
   await router.startVpnStatusSocketServer();
 
-  const status = await vi.waitFor(() => open('vxrnetworksvpnstatus'));
+  const status = await eventually(() => open('vxrnetworksvpnstatus'));
   status.write(
     "{'checkvpnstatus': 'connecting', 'abort': False}\nno message\n[1]\n\"text\"\n{'certificate': \"Ana's\"}\n",
   );
   status.write('{"type":"open_tool","tool":"pc-scan"}\n{"type":"refresh_app_variables"}\n');
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(services.broadcasts.map(({ channel }) => channel)).toEqual([
       'vpn-status',
       'refresh-app-variables',
@@ -123,7 +124,7 @@ test('pushes reach the tray, the pages and the host, and the values of sign-in r
 
   const data = await open('vxrnetworks');
   data.write('[1]\n{"update_download":true,"percent":3}\n{"email":"ana@example.com","cid_list":["77"]}\n');
-  await vi.waitFor(() => expect(services.broadcasts).toHaveLength(5));
+  await eventually(() => expect(services.broadcasts).toHaveLength(5));
   expect(services.broadcasts.slice(3)).toMatchObject([
     { channel: 'update-download-event', payload: { source: 'vxrnetworks', percent: 3 } },
     { channel: 'ad-auth-result', payload: { email: 'ana@example.com', cid_list: ['77'] } },

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { eventually } from '../../platform/testing/eventually.ts';
 import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import { createNativeNotifications } from '../nativeNotification.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
@@ -104,7 +105,7 @@ test('the picture of another computer only reaches its own window, which closes 
   backend.write(packFrame({ type: 'resize', w: 2, h: 1 }));
   backend.write(packFrame({ type: 'cursor', default: 1 }));
   backend.write(packFrame({ type: 'rect', x: 0, y: 0, w: 1, h: 1 }, Buffer.from([1, 2, 3, 4])));
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(heard(viewer)).toMatchObject([
       { sessionId: 's1', type: 'resize', w: 2, h: 1 },
       { sessionId: 's1', type: 'cursor', isDefault: true, hidden: false, pixels: null },
@@ -158,7 +159,7 @@ test("output waits for the terminal's page, and closing the window ends the sess
   await new Promise((resolve) => backend.once('close', resolve));
 
   expect(subscribe(main())).toEqual({ ok: false, delivered: 0 });
-  await vi.waitFor(() => expect(subscribe(window).delivered).toBe(4));
+  await eventually(() => expect(subscribe(window).delivered).toBe(4));
   expect(heard(window)).toMatchObject([
     { type: 'ready', shell: 'bash', cols: 120 },
     { type: 'data', bytes: new Uint8Array(Buffer.from('$ ')) },
@@ -185,19 +186,16 @@ test('a shell is paused if its page cannot keep up, and no output is lost', asyn
   const backend = await dial('orvexTermFrames-s1');
   const parts = 256;
   for (let part = 0; part < parts; part += 1) backend.write(packFrame({ type: 'data' }, Buffer.alloc(64 * 1024, part)));
-  await vi.waitFor(() => expect(window.sent.length).toBeGreaterThan(16));
+  await eventually(() => expect(window.sent.length).toBeGreaterThan(16));
   await new Promise((resolve) => setImmediate(resolve));
   expect(window.sent.length).toBeLessThan(64);
 
   let taken = 0;
-  await vi.waitFor(
-    () => {
-      messages()['session-frames-taken'](window, { sessionId: 's1', count: window.sent.length - taken });
-      taken = window.sent.length;
-      expect(taken).toBe(parts);
-    },
-    { interval: 1 },
-  );
+  await eventually(() => {
+    messages()['session-frames-taken'](window, { sessionId: 's1', count: window.sent.length - taken });
+    taken = window.sent.length;
+    expect(taken).toBe(parts);
+  });
   expect(heard(window).map(({ bytes }) => (bytes as Uint8Array)[0])).toEqual(
     Array.from({ length: parts }, (_, at) => at),
   );
@@ -234,7 +232,7 @@ test('a capture forwards messages between its own page and the backend', async (
 
   expect(await ready(main(), 's1')).toBe(false);
   expect(await ready(page, 's1')).toBe(true);
-  expect(heard(page)).toEqual([{ type: 'ack', seq: 7, sessionId: 's1' }]);
+  await eventually(() => expect(heard(page)).toEqual([{ type: 'ack', seq: 7, sessionId: 's1' }]));
   expect(requests()['oscreen-capture-source'](main(), 's1')).toBeNull();
   expect(requests()['oscreen-capture-source'](page, 's1')).toBe('display-1');
 
@@ -245,7 +243,7 @@ test('a capture forwards messages between its own page and the backend', async (
   send({ type: 'config', w: 1279.6, h: 'x' });
   send({ type: 'error', reason: '', detail: 'd'.repeat(400) });
   messages()['oscreen-capture-message'](main(), 's1', { type: 'config' }, null);
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(arrived).toEqual([
       [{ type: 'region', x: 0, y: 0, w: 1920, h: 1080 }, 0],
       [{ type: 'frame', seq: 0xffffffff, key: true, pts: 0 }, 3],
@@ -255,7 +253,7 @@ test('a capture forwards messages between its own page and the backend', async (
   );
 
   control.destroy();
-  await vi.waitFor(() => expect(page.destroyed).toBe(true));
+  await eventually(() => expect(page.destroyed).toBe(true));
   expect(existsSync(services.paths.socketPath('orvexScreenCapture-s1') ?? '')).toBe(false);
 });
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { eventually } from '../../platform/testing/eventually.ts';
 import { createFakeServices } from '../testing/fakeServices.ts';
 import { createSignInStart } from './signIn.ts';
 
@@ -11,7 +12,7 @@ test.each([
   const openAuthWindow = vi.fn();
   createSignInStart(services, openAuthWindow).handlers.messages['trigger-ad-auth']();
 
-  await vi.waitFor(() => expect(services.broadcasts).toEqual([{ channel: 'auth-started', payload: answer }]));
+  await eventually(() => expect(services.broadcasts).toEqual([{ channel: 'auth-started', payload: answer }]));
   expect(openAuthWindow.mock.calls.flat()).toEqual(opened);
 });
 
@@ -21,5 +22,5 @@ test('the page is told if a sign-in cannot start', async () => {
   createSignInStart(services, vi.fn()).handlers.messages['trigger-ad-auth']();
 
   const payload = { status: 'error', error: '' };
-  await vi.waitFor(() => expect(services.broadcasts).toEqual([{ channel: 'auth-started', payload }]));
+  await eventually(() => expect(services.broadcasts).toEqual([{ channel: 'auth-started', payload }]));
 });

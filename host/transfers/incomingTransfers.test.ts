@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createSignal } from '../../platform/signal.ts';
+import { eventually } from '../../platform/testing/eventually.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import { createPushSockets } from '../push/pushSockets.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
@@ -31,7 +32,7 @@ beforeEach(async () => {
   const mainWindow = { window, focusMainWindow, onPageListens: pageListens.subscribe };
   transfers = createIncomingTransfers(services, sockets, mainWindow, notify);
   await transfers.startQkdPromptSocketServer();
-  await vi.waitFor(() => expect(services.logged.join()).toContain('listening'));
+  await eventually(() => expect(services.logged.join()).toContain('listening'));
 });
 
 /** Does not read anything automatically. */
@@ -47,7 +48,7 @@ async function listener() {
   createInterface(connection).on('line', (line) => answers.push(JSON.parse(line)));
   return { connection, answers, ask: (text: string) => connection.write(`{'qkd_receive': ${JSON.stringify(text)}}\n`) };
 }
-const told = (count: number) => vi.waitFor(() => expect(services.broadcasts).toHaveLength(count));
+const told = (count: number) => eventually(() => expect(services.broadcasts).toHaveLength(count));
 const answer = (decision: 'Y' | 'N', promptText = QUESTION, save_path = '/tmp') =>
   transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path, promptText });
 
@@ -58,7 +59,7 @@ test("a question is shown with the sender's name, and the answer is returned", a
   expect(services.broadcasts[0]).toMatchObject({ channel: 'vpn-status', payload: { qkd_receive: QUESTION } });
   expect(focusMainWindow).toHaveBeenCalledOnce();
   const text = 'From: Ben Adeyemi, File: plan, final.pdf, Size: 2048';
-  await vi.waitFor(() => expect(notify).toHaveBeenCalledExactlyOnceWith('Incoming secure transfer', text));
+  await eventually(() => expect(notify).toHaveBeenCalledExactlyOnceWith('Incoming secure transfer', text));
 
   pageListens.raise();
   expect(send).toHaveBeenCalledExactlyOnceWith('vpn-status', expect.objectContaining({ qkd_receive: QUESTION }));
@@ -66,7 +67,7 @@ test("a question is shown with the sender's name, and the answer is returned", a
   connection.write('{"qkd_progress":{"role":"receiver","current":1,"total":2}}\n');
   await told(2);
   answer('Y');
-  await vi.waitFor(() => expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp' }]));
+  await eventually(() => expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp' }]));
 
   // The same connection carries the next question.
   ask('From: LNX-ben-01, File: b, Size: 1');
@@ -78,13 +79,13 @@ test('there is one question at a time, and answers to other ones are ignored', a
   first.ask(QUESTION);
   await told(1);
   second.ask('From: eve, File: b, Size: 1');
-  await vi.waitFor(() => expect(second.answers).toEqual([{ decision: 'N', error: 'another prompt is pending' }]));
+  await eventually(() => expect(second.answers).toEqual([{ decision: 'N', error: 'another prompt is pending' }]));
 
   answer('N', 'From: eve, File: b, Size: 1');
   answer('Y', 'From: eve, File: b, Size: 1');
   expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
   answer('N');
-  await vi.waitFor(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
+  await eventually(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
 });
 
 test('a line without a question does not block others', async () => {
@@ -100,7 +101,7 @@ test('a file can only be saved in the chosen folder, and never replaces another 
   const folder = mkdtempSync(join(tmpdir(), 'incoming-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const name of ['/home/ana/.bashrc', '../.bashrc', 'a/../..', '.']) ask(`From: eve, File: ${name}, Size: 1`);
-  await vi.waitFor(() => expect(answers.splice(0)).toHaveLength(4));
+  await eventually(() => expect(answers.splice(0)).toHaveLength(4));
   expect(services.broadcasts).toEqual([]);
 
   writeFileSync(join(folder, 'plan, final.pdf'), 'mine');
@@ -108,7 +109,7 @@ test('a file can only be saved in the chosen folder, and never replaces another 
   await told(1);
   answer('Y', QUESTION, folder);
   const place = join(folder, 'plan, final.pdf (2)');
-  await vi.waitFor(() => expect(answers).toEqual([{ decision: 'Y', save_path: place }]));
+  await eventually(() => expect(answers).toEqual([{ decision: 'Y', save_path: place }]));
   expect(readdirSync(place)).toEqual([]);
 });
 

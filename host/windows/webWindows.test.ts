@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { eventually } from '../../platform/testing/eventually.ts';
 import type { FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
@@ -35,7 +36,7 @@ test.each([
   expect(allowNavigation?.(address)).toBe(false);
   expect(window.destroyed).toBe(true);
   expect(services.requests).toEqual([{ action: 'HANDLE_AD_CALLBACK', ...callback }]);
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(services.broadcasts).toEqual([
       { channel: 'ad-auth-result', payload: { auth_provider: 'ad', email: 'ana@example.com' } },
     ]),
@@ -59,7 +60,7 @@ test('a sign-in that the backend cannot complete is reported as failed, and a ne
   expect(newest().loads).toEqual(['https://login.example.com/1', 'https://login.example.com/2']);
 
   newest().options.allowNavigation?.('https://client/back?code=c1');
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(services.broadcasts).toEqual([
       {
         channel: 'ad-auth-result',

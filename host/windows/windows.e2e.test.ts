@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from '../../platform/testing/eventually.ts';
-import { next, placeOnScreen, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
+import { expectPlace, next, type RealPlatform, startRealPlatform } from '../../platform/testing/realPlatform.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createFakeServices } from '../testing/fakeServices.ts';
@@ -42,22 +42,20 @@ function start(services: Services): DesktopWindow {
   return mainWindow.window as DesktopWindow;
 }
 const tool = (id: string) => tools.windows.find((one) => one.id === id)?.window as DesktopWindow;
-const expectPlace = (title: string, x: number, y: number, width: number, height: number) =>
-  eventually(async () => expect(await placeOnScreen(title)).toEqual({ x, y, width, height }));
 
 test('tools open next to the main window, follow its layout, and are restored after a restart', async () => {
   writeFileSync(page, '<!doctype html><title>Main</title><div id="root"><p>Page</p></div>');
   const services = createServices();
   const main = start(services);
   await next(main, 'shown');
-  await expectPlace('Main', 1084, 384, 500, 600);
+  await expectPlace('Main', { x: 1084, y: 384, width: 500, height: 600 });
   tools.openWidgetWindow('password-vault');
   await next(tool('password-vault'), 'shown');
-  await expectPlace('Password Vault', 584, 384, 500, 400);
+  await expectPlace('Password Vault', { x: 584, y: 384, width: 500, height: 400 });
 
   await mainWindow.handlers.requests['set-main-window-expanded'](main, true);
-  await expectPlace('Main', 704, 344, 880, 640);
-  await expectPlace('Password Vault', 204, 344, 500, 400);
+  await expectPlace('Main', { x: 704, y: 344, width: 880, height: 640 });
+  await expectPlace('Password Vault', { x: 204, y: 344, width: 500, height: 400 });
 
   main.hide();
   expect(tools.windows).toEqual([]);
@@ -65,8 +63,8 @@ test('tools open next to the main window, follow its layout, and are restored af
   const again = start(services);
   await next(again, 'shown');
   await next(tool('password-vault'), 'shown');
-  await expectPlace('Main', 704, 344, 880, 640);
-  await expectPlace('Password Vault', 204, 344, 500, 400);
+  await expectPlace('Main', { x: 704, y: 344, width: 880, height: 640 });
+  await expectPlace('Password Vault', { x: 204, y: 344, width: 500, height: 400 });
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { request } from 'node:http';
 import { connect } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { eventually } from '../testing/eventually.ts';
 import { type BridgeServer, startBridgeServer } from './server.ts';
 
 let server: BridgeServer;
@@ -33,13 +34,13 @@ test('a pass is valid for one connection, whichever side arrives first', async (
   expect(await knock('announced')).toBe(true);
 
   const early = knock('early');
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(2));
+  await eventually(() => expect(vi.getTimerCount()).toBe(2));
   server.expect('early', connected);
   expect(await early).toBe(true);
   expect(connected).toHaveBeenCalledTimes(2);
 
   const strangers = [knock('announced'), knock('guessed')];
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(4));
+  await eventually(() => expect(vi.getTimerCount()).toBe(4));
   vi.runAllTimers();
   expect(await Promise.all(strangers)).toEqual([false, false]);
   expect(connected).toHaveBeenCalledTimes(2);
@@ -53,10 +54,10 @@ test('connections without a valid pass are closed and cause no errors', async ()
     return { stranger, closed: new Promise((resolve) => stranger.once('close', resolve)) };
   };
   const hasty = ask('one');
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  await eventually(() => expect(vi.getTimerCount()).toBe(1));
   hasty.stranger.resetAndDestroy();
   const patient = ask('two');
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(2));
+  await eventually(() => expect(vi.getTimerCount()).toBe(2));
   await ask('two').closed;
   vi.runAllTimers();
   await patient.closed;
@@ -69,5 +70,5 @@ test('a connection is closed with its page', async () => {
     connection.onClose(closed);
   });
   await knock('page');
-  await vi.waitFor(() => expect(closed).toHaveBeenCalled());
+  await eventually(() => expect(closed).toHaveBeenCalled());
 });

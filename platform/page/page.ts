@@ -114,7 +114,10 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       session.tell('Fetch.continueRequest', { requestId });
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   });
-  session.on('Page.windowOpen', ({ url, userGesture }) => (rules.isOwn || userGesture) && rules.newWindow(url));
+  session.on('Page.windowOpen', ({ url, userGesture }) => {
+    // The client itself uses its first window to open an empty one.
+    if (url !== 'about:blank' && (rules.isOwn || userGesture)) rules.newWindow(url);
+  });
 
   session.on('Page.frameRequestedNavigation', async ({ frameId, url, disposition }) => {
     if (disposition !== 'newTab' && disposition !== 'newWindow') leaving ||= frameId === mainFrame;

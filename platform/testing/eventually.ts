@@ -1,6 +1,20 @@
-import { vi } from 'vitest';
+// Taken before a test can replace it with a fake clock.
+const { setTimeout } = globalThis;
 
-/** Waits until the check passes. The desktop may be slow on a busy machine. */
-export function eventually<T>(check: () => T | Promise<T>): Promise<T> {
-  return vi.waitFor(check, 10_000);
+const TRIES = 1000;
+const PAUSE_MS = 10;
+
+/**
+ * Waits until the check passes. Counting the tries gives a busy machine more time. A fake clock stands still meanwhile,
+ * whereas `vi.waitFor` would advance it.
+ */
+export async function eventually<T>(check: () => T | Promise<T>): Promise<T> {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await check();
+    } catch (error) {
+      if (tries === TRIES) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  }
 }

@@ -2,13 +2,14 @@ import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
+import { expect } from 'vitest';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
 import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
+import { eventually } from './eventually.ts';
 
 /** The real platform on a virtual desktop. */
 export interface RealPlatform {
@@ -63,7 +64,7 @@ export async function startRealPlatform(): Promise<RealPlatform> {
       await next(window, options.show === 'never' ? 'ready-to-show' : 'shown');
       // It takes a moment until the window is on the display.
       const title = options.title ?? `Page ${pages}`;
-      while (window.visible && !(await placeOnScreen(title).catch(() => null))) await sleep(5);
+      if (window.visible) await eventually(() => placeOnScreen(title));
       return window;
     },
     closeWindows() {
@@ -87,6 +88,10 @@ export async function placeOnScreen(title: string): Promise<Rect> {
   const { stdout } = await promisify(execFile)('xdotool', search);
   const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(stdout)?.[1]);
   return { x: read('X'), y: read('Y'), width: read('WIDTH'), height: read('HEIGHT') };
+}
+
+export function expectPlace(title: string, place: Rect): Promise<void> {
+  return eventually(async () => expect(await placeOnScreen(title)).toEqual(place));
 }
 
 /** The next event of this kind. */

@@ -1,3 +1,4 @@
+import type { Geometry } from 'x11';
 import type { Rect } from '../types.ts';
 import { answer, eventMask, readProperty, type XConnection } from './connection.ts';
 
@@ -6,19 +7,29 @@ import { answer, eventMask, readProperty, type XConnection } from './connection.
  * is immediately moved into an invisible parent window. There it loads and paints as usual.
  */
 export interface Parking {
-  /** Takes the parked window with the most similar bounds, and waits for one if there is none. */
-  claim(near: Rect): Promise<number>;
+  /** Takes the parked window with the most similar size, and waits for one if there is none. */
+  claim(near: Rect): Promise<ParkedWindow>;
   /** Hides a window permanently, even from programs that list all windows. */
-  bury(window: number): void;
+  bury(window: ParkedWindow): void;
+}
+
+export interface ParkedWindow {
+  readonly id: number;
+  /** Moves the window to this place on the display, where it can be shown. */
+  leave(place: Rect): void;
 }
 
 /** The roles of browser windows with pages. Dialogs, such as the one to choose a file, are not parked. */
 const PAGE_ROLES = ['browser', 'pop-up'];
 
-export function parkNewWindows(connection: XConnection, windowClass: string): Parking {
+/** Returns a function that is called before each start of the browser, whose windows are then parked separately. */
+export function parkNewWindows(connection: XConnection, windowClass: string): () => Parking {
   const { client, root, atoms, composite } = connection;
+  /** The invisible parent of each hidden window. */
+  const homes = new Map<number, number>();
+  /** Those that nobody has claimed yet. */
   const parked = new Set<number>();
-  const claims: (() => void)[] = [];
+  let claims: (() => void)[] = [];
   const undecided = new Set<number>();
 
   const garage = client.AllocID();
@@ -27,14 +38,20 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
     composite.RedirectSubwindows(garage, composite.Redirect.Manual);
     client.MapWindow(garage);
   }
+  /** Nothing in here can be visible or take the focus, even if the browser only shows it later. */
+  const cellar = client.AllocID();
+  client.CreateWindow(cellar, root, -10, -10, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   client.on('event', (event) => {
     if (event.name === 'CreateNotify' && event.parent === root && !event.overrideRedirect) {
       consider(event.wid);
     } else if (event.name === 'PropertyNotify' && event.atom === atoms.WM_WINDOW_ROLE) {
       void decide(event.wid);
+    } else if (event.name === 'ReparentNotify') {
+      // A busy window manager may only now react to the moment when the browser showed the window.
+      const home = homes.get(event.wid);
+      if (home && event.parent !== home) client.ReparentWindow(event.wid, home, 0, 0);
     } else if (event.name === 'DestroyNotify') {
-      undecided.delete(event.wid);
-      parked.delete(event.wid);
+      for (const windows of [undecided, homes, parked]) windows.delete(event.wid);
     }
   });
 
@@ -71,32 +88,48 @@ export function parkNewWindows(connection: XConnection, windowClass: string): Pa
       return;
     }
     client.ChangeWindowAttributes(window, { eventMask: eventMask.structure | eventMask.property });
-    client.ReparentWindow(window, garage, 0, 0);
+    keepIn(garage, window);
     parked.add(window);
     claims.shift()?.();
   }
 
-  return {
-    bury: (window) => client.UnmapWindow(window),
-    async claim(near) {
-      while (parked.size === 0) await new Promise<void>((resolve) => claims.push(resolve));
-      const places = await Promise.all([...parked].map(async (window) => ({ window, away: await distance(window) })));
-      const best = places.reduce((a, b) => (b.away < a.away ? b : a));
-      parked.delete(best.window);
-      return best.window;
+  function keepIn(home: number, window: number) {
+    homes.set(window, home);
+    // Window managers leave such windows alone.
+    client.ChangeWindowAttributes(window, { overrideRedirect: true });
+    client.ReparentWindow(window, home, 0, 0);
+    client.MapWindow(window);
+  }
 
-      async function distance(window: number): Promise<number> {
-        const at = await answer<{ xPos: number; yPos: number; width: number; height: number }>((done) =>
-          client.GetGeometry(window, done),
-        ).catch(() => null);
-        if (!at) return Number.POSITIVE_INFINITY;
-        return (
-          Math.abs(at.xPos - near.x) +
-          Math.abs(at.yPos - near.y) +
-          Math.abs(at.width - near.width) +
-          Math.abs(at.height - near.height)
-        );
-      }
-    },
+  function moveOut(window: number, { x, y, width, height }: Rect) {
+    homes.delete(window);
+    client.UnmapWindow(window);
+    client.ChangeWindowAttributes(window, { overrideRedirect: false });
+    client.ReparentWindow(window, root, x, y);
+    // A window manager that had it for a moment may have changed its size.
+    client.ConfigureWindow(window, { width, height });
+  }
+
+  async function distance(window: number, { width, height }: Rect): Promise<number> {
+    const size = await answer<Geometry>((done) => client.GetGeometry(window, done)).catch(() => null);
+    return size ? Math.abs(size.width - width) + Math.abs(size.height - height) : Number.POSITIVE_INFINITY;
+  }
+
+  return () => {
+    // Claims that were made for the previous browser are never met.
+    const own: typeof claims = [];
+    claims = own;
+    return {
+      bury: ({ id }) => keepIn(cellar, id),
+      async claim(near) {
+        for (;;) {
+          while (parked.size === 0 || claims !== own) await new Promise<void>((resolve) => own.push(resolve));
+          const all = await Promise.all([...parked].map(async (id) => ({ id, away: await distance(id, near) })));
+          const { id } = all.reduce((a, b) => (b.away < a.away ? b : a));
+          // It may have been closed or claimed in the meantime.
+          if (claims === own && parked.delete(id)) return { id, leave: (place) => moveOut(id, place) };
+        }
+      },
+    };
   };
 }

@@ -4,6 +4,7 @@ import { pagePixels, sameRect, screenPixels } from '../rects.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
 import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
+import type { ParkedWindow } from './parking.ts';
 import { STATIC_GRAVITY, sizeHints } from './sizeHints.ts';
 
 /** The X11 side of a browser window: its position, its state and its properties. */
@@ -40,6 +41,7 @@ export interface XWindowOptions {
 }
 
 const ICONIC = 3;
+const UNMAPPED = 0;
 const REMOVE = 0;
 /** The flags of a request with all four numbers, relative to the page itself, on behalf of the user. */
 const MOVE_AND_RESIZE = STATIC_GRAVITY | (0b1111 << 8) | (2 << 12);
@@ -56,7 +58,8 @@ const PAINTED_AGAIN_MS = 1000;
 const NEXT_STEP_MS = 250;
 
 /** Controls a parked window. Bounds are in page pixels. */
-export function createXWindow(x: XConnection, id: number, options: XWindowOptions): XWindow {
+export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWindowOptions): XWindow {
+  const { id } = parked;
   const { client, root, atoms, composite, scale } = x;
   const moved = createSignal<Rect>();
   const resized = createSignal<Rect>();
@@ -70,6 +73,8 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** A parked window has not been shown yet, but its page behaves as if it was visible, and paints. */
   let state: 'parked' | 'shown' | 'hidden' = 'parked';
   let minimized = false;
+  /** The window manager has not finished placing the window, which is at intermediate positions until then. */
+  let arriving = false;
   /** The colour behind the page. */
   let background: number | undefined;
   /** The window was shown without focus, and should not ask for attention. */
@@ -101,7 +106,7 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   client.on('event', function receive(event) {
     if (event.wid !== id) return;
     if (event.name === 'DestroyNotify') client.off('event', receive);
-    if (event.name === 'ConfigureNotify') void readPlace();
+    if (event.name === 'ConfigureNotify' || event.name === 'MapNotify') void readPlace();
     if (event.name !== 'PropertyNotify') return;
     if (event.atom === atoms._NET_WM_STATE) void readState();
     const wanted = pinned.get(event.atom ?? 0);
@@ -119,11 +124,15 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
   /** Reads the position of the page itself, without the window manager's frame. */
   async function readPlace() {
     if (state === 'parked') return;
-    const [corner, size] = await Promise.all([
+    const answers = await Promise.all([
+      answer<{ mapState: number }>((done) => client.GetWindowAttributes(id, done)),
       answer<{ destX: number; destY: number }>((done) => client.TranslateCoordinates(id, root, 0, 0, done)),
       answer<{ width: number; height: number }>((done) => client.GetGeometry(id, done)),
-    ]).catch(() => [null, null]);
-    if (!corner || !size) return;
+    ]).catch(() => null);
+    if (!answers) return;
+    const [{ mapState }, corner, size] = answers;
+    if (arriving && mapState === UNMAPPED) return;
+    arriving = false;
     tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }, scale));
     placed.raise();
   }
@@ -191,12 +200,11 @@ export function createXWindow(x: XConnection, id: number, options: XWindowOption
     show(focus) {
       if (state !== 'shown') {
         if (state === 'parked') {
-          const { x: left, y: top } = pixels(bounds);
           if (composite && background !== undefined) bringPicture(composite);
-          client.UnmapWindow(id);
-          client.ReparentWindow(id, root, left, top);
+          parked.leave(pixels(bounds));
         }
         state = 'shown';
+        arriving = true;
         quiet = true;
         setStates(...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []));
         // The window manager then ignores this window, so it cannot put others above it.

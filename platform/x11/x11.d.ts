@@ -67,6 +67,7 @@ declare module 'x11' {
     UnmapWindow(wid: number): void;
     ConfigureWindow(wid: number, changes: { x?: number; y?: number; width?: number; height?: number }): void;
     QueryTree(wid: number, answer: Answer<{ children: number[] }>): void;
+    GetWindowAttributes(wid: number, answer: Answer<{ mapState: number }>): void;
     GetGeometry(wid: number, answer: Answer<Geometry>): void;
     TranslateCoordinates(
       from: number,
