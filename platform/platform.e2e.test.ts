@@ -6,14 +6,8 @@ import { startBrowser } from './browser.ts';
 import { openPlatform } from './platform.ts';
 import { PlatformError } from './platformError.ts';
 import { eventually } from './testing/eventually.ts';
-import {
-  expectPlace,
-  next,
-  PLACE,
-  placeOnScreen,
-  type RealPlatform,
-  startRealPlatform,
-} from './testing/realPlatform.ts';
+import { expectPlace } from './testing/expectPlace.ts';
+import { next, PLACE, placeOnScreen, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
 let real: RealPlatform;
 beforeEach(async () => {
@@ -31,10 +25,13 @@ test('when the browser dies, its windows close and it is reported once', async (
   const lost = vi.fn();
   void real.platform.lost.then(lost);
   const windows = [await real.open(''), await real.open('')];
+  const opening = real.platform.createWindow({ url: real.page(''), bounds: PLACE });
+  const placed = opening.setBounds(PLACE);
   // The other processes are its helpers.
   for (const pid of browserProcesses('--app=')) process.kill(pid, 'SIGKILL');
   await eventually(() => expect(lost.mock.calls).toEqual([['SIGKILL']]));
   expect(windows.map((window) => window.destroyed)).toEqual([true, true]);
+  expect(await placed).toEqual(PLACE);
 });
 
 test('new windows can be opened even after the processes of all pages have ended', async () => {
@@ -68,11 +65,9 @@ test("when the desktop's scale changes, windows are closed and new ones have the
   const bounds = { x: 100, y: 50, width: 400, height: 300 };
   const window = await real.open('', { title: 'Larger', bounds });
   await expectPlace('Larger', { x: 200, y: 100, width: 800, height: 600 });
+  expect(await window.run('devicePixelRatio')).toBe(2);
   // The browser rounds up the size of a page that it saw at an odd position.
-  expect([
-    [2, 400],
-    [2, 401],
-  ]).toContainEqual(await window.run('[devicePixelRatio, innerWidth]'));
+  await eventually(async () => expect([400, 401]).toContain(await window.run('innerWidth')));
 });
 
 test('a browser that does not start or opens no window is reported as lost', async () => {

@@ -46,7 +46,11 @@ export function createWindow(
     },
     minimize: () => whenOpen(({ xWindow }) => xWindow.minimize()),
     focus: () => whenOpen(({ xWindow }) => xWindow.focus()),
-    setBounds: async (bounds) => (await opened).xWindow.setBounds(bounds),
+    setBounds: (bounds) =>
+      usable.then(
+        (open) => open.xWindow.setBounds(bounds),
+        () => window.bounds,
+      ),
     setBackgroundColor: (color) => whenOpen((it) => it.paintBackground(color)),
     close() {
       if (allowClose()) window.destroy();
@@ -58,8 +62,8 @@ export function createWindow(
 
     load: (address) => whenOpen(({ page }) => page.navigate(address)),
     reload: ({ bypassCache = false } = {}) => whenOpen(({ page }) => page.reload(bypassCache)),
-    run: async (expression) => (await opened).page.run(expression),
-    printToPdf: async (file) => (await opened).page.print(file),
+    run: async (expression) => (await usable).page.run(expression),
+    printToPdf: async (file) => (await usable).page.print(file),
     send: (channel, payload) => link.send(['push', channel, payload]),
     on: events.on,
   };
@@ -79,6 +83,12 @@ export function createWindow(
   });
 
   const opened = open(desktop, options, { events, link, allowClose, ended: end });
+  /** Unlike `opened`, this also ends if the window closes before the browser has opened it. */
+  const usable = Promise.race([
+    opened,
+    new Promise<never>((_, reject) => events.on('closed', () => reject(new Error('The window is closed.')))),
+  ]);
+  usable.catch(() => {});
   const xWindow = opened.then((open) => {
     parts = open;
     return open.xWindow;

@@ -2,7 +2,8 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from './testing/eventually.ts';
-import { expectPlace, next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
+import { expectPlace } from './testing/expectPlace.ts';
+import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 import type { DesktopWindow, Rect } from './types.ts';
 
 let real: RealPlatform;

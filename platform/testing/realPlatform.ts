@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
-import { expect } from 'vitest';
 import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
 import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
@@ -88,10 +87,6 @@ export async function placeOnScreen(title: string): Promise<Rect> {
   const { stdout } = await promisify(execFile)('xdotool', search);
   const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(stdout)?.[1]);
   return { x: read('X'), y: read('Y'), width: read('WIDTH'), height: read('HEIGHT') };
-}
-
-export function expectPlace(title: string, place: Rect): Promise<void> {
-  return eventually(async () => expect(await placeOnScreen(title)).toEqual(place));
 }
 
 /** The next event of this kind. */
