@@ -1,6 +1,6 @@
 /** The secure notes, and how they are displayed. */
 import type { TFunction } from 'i18next';
-import { formatShortDate } from '../../kit/dates.ts';
+import { formatShortDate, formatTimeOfDay, isDaysBefore } from '../../kit/dates.ts';
 import { addEntries, editEntry } from '../entries/changes.ts';
 import type { EntryFormStart } from '../entries/EntryForm.tsx';
 import { cutText, textOf, timeOf } from '../entries/entryText.ts';
@@ -58,13 +58,12 @@ const DAY_MS = 86_400_000;
 export function noteDateText(t: TFunction, time: number, now = Date.now()): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return t('widgets.content.secureNotes.noDate');
-  const clock = date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
-  if (isSameDay(date, new Date(now))) return t('widgets.content.secureNotes.todayAt', { time: clock });
-  if (isSameDay(date, new Date(now - DAY_MS))) return t('widgets.content.secureNotes.yesterdayAt', { time: clock });
+  const clock = formatTimeOfDay(date);
+  if (isDaysBefore(0, date, new Date(now))) return t('widgets.content.secureNotes.todayAt', { time: clock });
+  if (isDaysBefore(0, date, new Date(now - DAY_MS)))
+    return t('widgets.content.secureNotes.yesterdayAt', { time: clock });
   return formatShortDate(date);
 }
-
-const isSameDay = (a: Date, b: Date): boolean => a.toDateString() === b.toDateString();
 
 export interface NoteFields {
   title: string;
