@@ -73,13 +73,15 @@ export function createConsent(clock: Clock) {
     getState: store.getState,
     subscribe: store.subscribe,
     answer,
-    /** Also shows a request that has arrived before the page was loaded. */
+    /** Also shows a request that has arrived before the page was loaded, unless it is over. */
     start(): (() => void) | undefined {
       const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
       const stop = on?.('rdp-session', onSessionEvent);
       rdpGetPendingConsent?.().then(
         (held) => {
-          if (held?.type === 'session_request' && !store.getState().request) show(held);
+          if (held?.type !== 'session_request' || store.getState().request) return;
+          // After a crash, the backend does not report the end of a request.
+          if (clock.now() < consentExpiresAt(held, clock.now())) show(held);
         },
         () => {},
       );

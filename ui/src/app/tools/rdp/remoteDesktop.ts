@@ -105,6 +105,8 @@ export function createRemoteDesktop(clock: Clock) {
   let codeRequestPeer: RdpPeer | null = null;
   /** The user has cancelled the request, so the event about its end is expected. */
   let cancelled = false;
+  /** The sessions in which others use this computer. Only some of their events contain its role. */
+  const hosted = new Set<unknown>();
 
   // ---- The list of computers ----
 
@@ -153,9 +155,10 @@ export function createRemoteDesktop(clock: Clock) {
       change({ ...NO_SESSION, ...(isOver && { status: t('widgets.content.rdp.sessionEnded') }) });
       return;
     }
-    const { sessionId } = probe;
+    const { sessionId, role } = probe;
+    learnRole({ session_id: sessionId, role });
     const { livePeer } = sessionId === state().sessionId ? state() : NO_SESSION;
-    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: probe.role === 'viewer' });
+    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: role === 'viewer' });
   }
 
   function logProbe(probe: RdpSessionProbe | null, willApply: boolean): void {
@@ -270,8 +273,13 @@ export function createRemoteDesktop(clock: Clock) {
 
   // ---- Events from the broker ----
 
+  function learnRole({ type, session_id, role }: Partial<RdpSessionEvent>): void {
+    if (session_id && (type === 'session_request' || role === 'host')) hosted.add(session_id);
+  }
+
   function onSessionEvent(event: RdpSessionEvent): void {
     const { type } = event;
+    learnRole(event);
     if (type === 'session_started' || type === 'session_ended' || type === 'session_failed') sessionNews += 1;
     if (type === 'session_started') onStarted(event);
     else if (type === 'session_unattended')
@@ -280,17 +288,24 @@ export function createRemoteDesktop(clock: Clock) {
     else if (type === 'session_ended' || type === 'session_failed') onEnded(event);
   }
 
-  function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
-    const sessionType = sessionTypeOf(session_type);
-    const livePeer = role === 'host' ? '' : state().pendingPeer;
+  /** The broker has answered this computer's own request. Returns the computer that was asked. */
+  function settleRequest(): string {
+    const { pendingPeer } = state();
     cancelled = false;
     codeRequestPeer = null;
+    change({ pendingPeer: '' });
+    return pendingPeer;
+  }
+
+  function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
+    const sessionType = sessionTypeOf(session_type);
+    // While somebody else uses this computer, its own request goes on.
+    const livePeer = hosted.has(session_id) ? '' : settleRequest();
     change({
       sessionId: String(session_id ?? ''),
       sessionType,
       livePeer,
       isViewer: role === 'viewer' || livePeer !== '',
-      pendingPeer: '',
       status:
         sessionType === 'terminal'
           ? t('widgets.content.rdp.terminalSessionActive')
@@ -306,11 +321,11 @@ export function createRemoteDesktop(clock: Clock) {
       return;
     }
     // The user of this computer has declined, or has not answered.
-    if (event.role === 'host') return;
+    if (hosted.has(event.session_id)) return;
 
-    change({ pendingPeer: '', status: '' });
     const askedWithCode = codeRequestPeer;
-    codeRequestPeer = null;
+    settleRequest();
+    change({ status: '' });
     if (askedWithCode && (isAboutCode || reason === 'rejected_by_user')) {
       const codeError = rdpDenialText(t, isAboutCode ? reason : 'access_code_rejected');
       change({ codePeer: askedWithCode, codeError });
@@ -318,17 +333,19 @@ export function createRemoteDesktop(clock: Clock) {
   }
 
   function onEnded({ type, session_id, reason, local }: RdpSessionEvent): void {
-    const { sessionId } = state();
-    // A late event about an earlier request does not concern the current session.
-    if (sessionId && session_id && session_id !== sessionId) return;
-    change({ ...NO_SESSION, pendingPeer: '' });
+    const { sessionId, pendingPeer } = state();
+    const isCurrent = sessionId !== '' && (!session_id || session_id === sessionId);
+    const isHost = hosted.has(session_id || sessionId);
+    // An earlier request does not concern the session, nor somebody else's request this computer's own one.
+    if (!isCurrent && (pendingPeer ? isHost : sessionId)) return;
+    const wasCancelled = cancelled && !isHost;
+    if (isCurrent) change(NO_SESSION);
+    if (!isHost) settleRequest();
     if (type === 'session_failed') {
       change({ error: rdpFailureText(t, String(reason ?? ''), Boolean(local)), status: '' });
       return;
     }
-    const status = cancelled ? t('widgets.content.rdp.requestCancelled') : t('widgets.content.rdp.sessionEnded');
-    cancelled = false;
-    change({ status });
+    change({ status: t(`widgets.content.rdp.${wasCancelled ? 'requestCancelled' : 'sessionEnded'}`) });
   }
 
   const onPolicy = ({ blocked, terminal_blocked }: RdpPolicyEvent) =>
@@ -345,7 +362,11 @@ export function createRemoteDesktop(clock: Clock) {
     };
     stopTimer = clock.after(REFRESH_MS, tick);
     void refresh();
-    const on = globalThis.desktopBridge?.on;
+    const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
+    rdpGetPendingConsent?.().then(
+      (held) => held && learnRole(held),
+      () => {},
+    );
     return endAll([on?.('rdp-session', onSessionEvent), on?.('rdp-policy-changed', onPolicy), () => stopTimer()]);
   }
 
