@@ -76,6 +76,22 @@ test('a cancelled request is reported once, whether the answer or the event arri
   expect(state().status).toBe('Session ended.');
 });
 
+test('a request is only cancelled once the backend has it, and its late end does not concern the next one', async () => {
+  const taken = Promise.withResolvers();
+  fake.backend('/rdp/connect', () => taken.promise);
+  void desktop.request(bruno);
+  const cancelled = desktop.cancel();
+  await clock.advance(0);
+  expect(sent('/rdp/cancel')).toEqual([]);
+  taken.resolve({});
+  await cancelled;
+  expect(sent('/rdp/cancel')).toHaveLength(1);
+  fake.backend('/rdp/connect', {});
+  await desktop.request(carla);
+  tell('session_ended', { session_id: 's1' });
+  expect(state().pendingPeer).toBe('c');
+});
+
 test('a session that starts before the request has returned is not lost', async () => {
   fake.backend('/rdp/connect', () => {
     tell('session_started', { session_id: 's1', session_type: 'terminal' });
@@ -130,6 +146,14 @@ test("a colleague's session with this computer does not end its own request", as
   expect(state()).toMatchObject({ pendingPeer: 'b', sessionId: '' });
   tell('session_started', { session_id: 'own' });
   expect(state()).toMatchObject({ pendingPeer: '', sessionId: 'own', livePeer: 'b' });
+});
+
+test('a request without an answer ends, even if the backend has forgotten it', async () => {
+  await desktop.request(bruno);
+  await clock.advance(70_000);
+  expect(state().pendingPeer).toBe('b');
+  await clock.advance(20_000);
+  expect(state()).toMatchObject({ pendingPeer: '', error: expect.stringMatching(/did not answer in time/) });
 });
 
 test('sessions that are not allowed are not requested', async () => {

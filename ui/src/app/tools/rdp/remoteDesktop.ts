@@ -21,6 +21,8 @@ import { createStore, endAll, type Readable } from '../../store.ts';
 import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
 
 export const REFRESH_MS = 5000;
+/** The broker has denied a request by then. A backend that has crashed does not report it. */
+const REQUEST_MS = 75_000;
 
 export interface RemoteDesktopState
   extends Pick<RdpPeerList, 'peers' | 'policyBlocked' | 'terminalPolicyBlocked' | 'components'> {
@@ -103,10 +105,15 @@ export function createRemoteDesktop(clock: Clock) {
   let lastLoggedProbe = '';
   /** The computer that was asked with a code, until the broker has answered. */
   let codeRequestPeer: RdpPeer | null = null;
+  let requestedAt = 0;
+  /** Settles when the backend has taken the request. */
+  let connecting: Promise<void> = Promise.resolve();
   /** The user has cancelled the request, so the event about its end is expected. */
   let cancelled = false;
-  /** The sessions in which others use this computer. Only some of their events contain its role. */
-  const hosted = new Set<unknown>();
+  /** That event has not arrived yet, but the user has already sent the next request. */
+  let endIsLate = false;
+  /** The role of this computer in each session, except for its pending request. Final events do not contain it. */
+  const roles = new Map<unknown, 'host' | 'viewer'>();
 
   // ---- The list of computers ----
 
@@ -156,7 +163,7 @@ export function createRemoteDesktop(clock: Clock) {
       return;
     }
     const { sessionId, role } = probe;
-    learnRole({ session_id: sessionId, role });
+    roles.set(sessionId, role === 'host' ? 'host' : 'viewer');
     const { livePeer } = sessionId === state().sessionId ? state() : NO_SESSION;
     change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: role === 'viewer' });
   }
@@ -207,17 +214,21 @@ export function createRemoteDesktop(clock: Clock) {
     if (error) return change({ error });
     if (pendingPeer || sessionId) return;
 
+    requestedAt = clock.now();
+    endIsLate = cancelled;
     cancelled = false;
     codeRequestPeer = accessCode ? peer : null;
     const isStillPending = () => state().pendingPeer === peer.device_id;
     change({ error: '', status: '', pendingPeer: peer.device_id });
     try {
-      await connectRdpPeer(peer.device_id, { sessionType, accessCode });
+      connecting = connectRdpPeer(peer.device_id, { sessionType, accessCode });
+      await connecting;
       // The other computer may already have answered.
       if (isStillPending()) change({ status: waitingText(peer, sessionType, accessCode) });
     } catch (thrown) {
-      if (isStillPending())
-        change({ pendingPeer: '', error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
+      if (!isStillPending()) return;
+      settleRequest();
+      change({ error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
     }
   }
 
@@ -244,15 +255,20 @@ export function createRemoteDesktop(clock: Clock) {
 
   function cancel(): Promise<void> {
     const { pendingPeer } = state();
+    const isStillPending = () => state().pendingPeer === pendingPeer;
     cancelled = true;
     return close(
-      () =>
-        cancelRdpRequest().catch((error) => {
+      async () => {
+        // If the backend got it before the request, the request would go on.
+        await connecting.catch(() => {});
+        if (!isStillPending()) return;
+        await cancelRdpRequest().catch((error) => {
           cancelled = false;
           throw error;
-        }),
+        });
+      },
       () => {
-        if (state().pendingPeer !== pendingPeer) return;
+        if (!isStillPending()) return;
         change({ pendingPeer: '', status: t('widgets.content.rdp.requestCancelled') });
       },
     );
@@ -273,8 +289,10 @@ export function createRemoteDesktop(clock: Clock) {
 
   // ---- Events from the broker ----
 
-  function learnRole({ type, session_id, role }: Partial<RdpSessionEvent>): void {
-    if (session_id && (type === 'session_request' || role === 'host')) hosted.add(session_id);
+  function learnRole({ type, session_id, role }: RdpSessionEvent): void {
+    if (!session_id) return;
+    if (type === 'session_request' || role === 'host') roles.set(session_id, 'host');
+    else if (type === 'session_started' && !roles.has(session_id)) roles.set(session_id, 'viewer');
   }
 
   function onSessionEvent(event: RdpSessionEvent): void {
@@ -291,7 +309,7 @@ export function createRemoteDesktop(clock: Clock) {
   /** The broker has answered this computer's own request. Returns the computer that was asked. */
   function settleRequest(): string {
     const { pendingPeer } = state();
-    cancelled = false;
+    cancelled = endIsLate = false;
     codeRequestPeer = null;
     change({ pendingPeer: '' });
     return pendingPeer;
@@ -300,7 +318,7 @@ export function createRemoteDesktop(clock: Clock) {
   function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
     const sessionType = sessionTypeOf(session_type);
     // While somebody else uses this computer, its own request goes on.
-    const livePeer = hosted.has(session_id) ? '' : settleRequest();
+    const livePeer = roles.get(session_id) === 'host' ? '' : settleRequest();
     change({
       sessionId: String(session_id ?? ''),
       sessionType,
@@ -315,17 +333,19 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onDenied(event: RdpSessionEvent): void {
     const reason = String(event.reason ?? '');
-    const isAboutCode = CODE_REFUSALS.includes(reason);
-    if (event.local && isAboutCode) {
+    if (event.local && CODE_REFUSALS.includes(reason)) {
       change({ status: t('widgets.content.rdp.hostCodeRejected', { name: requesterName(event) }) });
       return;
     }
     // The user of this computer has declined, or has not answered.
-    if (hosted.has(event.session_id)) return;
+    if (roles.get(event.session_id) !== 'host') denyRequest(reason);
+  }
 
+  function denyRequest(reason: string): void {
     const askedWithCode = codeRequestPeer;
     settleRequest();
     change({ status: '' });
+    const isAboutCode = CODE_REFUSALS.includes(reason);
     if (askedWithCode && (isAboutCode || reason === 'rejected_by_user')) {
       const codeError = rdpDenialText(t, isAboutCode ? reason : 'access_code_rejected');
       change({ codePeer: askedWithCode, codeError });
@@ -335,9 +355,13 @@ export function createRemoteDesktop(clock: Clock) {
   function onEnded({ type, session_id, reason, local }: RdpSessionEvent): void {
     const { sessionId, pendingPeer } = state();
     const isCurrent = sessionId !== '' && (!session_id || session_id === sessionId);
-    const isHost = hosted.has(session_id || sessionId);
-    // An earlier request does not concern the session, nor somebody else's request this computer's own one.
-    if (!isCurrent && (pendingPeer ? isHost : sessionId)) return;
+    const isHost = roles.get(session_id || sessionId) === 'host';
+    // Late events about other sessions concern neither the current one nor the pending request.
+    if (!isCurrent && (pendingPeer ? roles.has(session_id) : sessionId)) return;
+    if (!isHost && endIsLate) {
+      endIsLate = false;
+      return;
+    }
     const wasCancelled = cancelled && !isHost;
     if (isCurrent) change(NO_SESSION);
     if (!isHost) settleRequest();
@@ -358,6 +382,7 @@ export function createRemoteDesktop(clock: Clock) {
     let stopTimer = () => {};
     const tick = () => {
       stopTimer = clock.after(REFRESH_MS, tick);
+      if (state().pendingPeer && clock.now() - requestedAt > REQUEST_MS) denyRequest('consent_timeout');
       void refresh('background');
     };
     stopTimer = clock.after(REFRESH_MS, tick);
