@@ -106,8 +106,9 @@ export function createRemoteDesktop(clock: Clock) {
   /** The computer that was asked with a code, until the broker has answered. */
   let codeRequestPeer: RdpPeer | null = null;
   let requestedAt = 0;
-  /** Settles when the backend has taken the request. */
+  /** The latest request of this computer. Settles when the backend has it. */
   let connecting: Promise<void> = Promise.resolve();
+  const isPending = (request: Promise<void>) => request === connecting && state().pendingPeer !== '';
   /** The user has cancelled the request, so the event about its end is expected. */
   let cancelled = false;
   /** That event has not arrived yet, but the user has already sent the next request. */
@@ -218,15 +219,15 @@ export function createRemoteDesktop(clock: Clock) {
     endIsLate = cancelled;
     cancelled = false;
     codeRequestPeer = accessCode ? peer : null;
-    const isStillPending = () => state().pendingPeer === peer.device_id;
     change({ error: '', status: '', pendingPeer: peer.device_id });
+    const sent = connectRdpPeer(peer.device_id, { sessionType, accessCode });
+    connecting = sent;
     try {
-      connecting = connectRdpPeer(peer.device_id, { sessionType, accessCode });
-      await connecting;
+      await sent;
       // The other computer may already have answered.
-      if (isStillPending()) change({ status: waitingText(peer, sessionType, accessCode) });
+      if (isPending(sent)) change({ status: waitingText(peer, sessionType, accessCode) });
     } catch (thrown) {
-      if (!isStillPending()) return;
+      if (!isPending(sent)) return;
       settleRequest();
       change({ error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
     }
@@ -254,21 +255,20 @@ export function createRemoteDesktop(clock: Clock) {
   }
 
   function cancel(): Promise<void> {
-    const { pendingPeer } = state();
-    const isStillPending = () => state().pendingPeer === pendingPeer;
+    const sent = connecting;
     cancelled = true;
     return close(
       async () => {
         // If the backend got it before the request, the request would go on.
-        await connecting.catch(() => {});
-        if (!isStillPending()) return;
+        await sent.catch(() => {});
+        if (!isPending(sent)) return;
         await cancelRdpRequest().catch((error) => {
           cancelled = false;
           throw error;
         });
       },
       () => {
-        if (!isStillPending()) return;
+        if (!isPending(sent)) return;
         change({ pendingPeer: '', status: t('widgets.content.rdp.requestCancelled') });
       },
     );
