@@ -9,7 +9,7 @@ import { ResultsView } from './ResultsView.tsx';
 import { RunningView } from './RunningView.tsx';
 import { SetUpView } from './SetUpView.tsx';
 import { PcScanController, type PcScanState } from './scanController.ts';
-import { checkTitle, scanResultTitle, useScanText } from './scanTexts.ts';
+import { checkTitle, INTERRUPTED, scanResultTitle, useScanText } from './scanTexts.ts';
 import './pcScan.css';
 
 /** Checks this computer for threats, now or on a schedule. */
@@ -31,9 +31,14 @@ export default function PcScanWidget({ onBack }: ToolScreenProps) {
 function EndOfScan({ scan }: { scan: PcScanController }) {
   const t = useScanText();
   const ended = useStore(scan.state, (state) => state.ended);
+  const words = ended && [
+    checkTitle(t, ended.mode),
+    scanResultTitle(ended, t),
+    ended.state === INTERRUPTED && t('interruptedSub'),
+  ];
   return (
     <p className="visually-hidden" role="status">
-      {ended && `${checkTitle(t, ended.mode)} · ${scanResultTitle(ended, t)}`}
+      {words?.filter(Boolean).join(' · ')}
     </p>
   );
 }
