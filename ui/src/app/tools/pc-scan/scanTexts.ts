@@ -2,8 +2,8 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
+import { counted } from '../../counted.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
-import { counted } from '../counted.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
