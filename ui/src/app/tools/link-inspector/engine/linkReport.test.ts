@@ -109,10 +109,28 @@ describe('the parts of a link', () => {
   ])('%s has the unusual port %s', (link, port) => expect(finding(link, 'port')?.args.port).toBe(port));
 
   test('an address is only openable if browsers support it', () => {
-    expect(inspect('https://bücher.example/ä').openable).toBe('https://xn--bcher-kva.example/ä');
-    expect(inspect('https://a<b').openable).toBeNull();
+    expect(inspect('https:bücher.example/?q=bücher.example').openable).toBe(
+      'https://xn--bcher-kva.example/?q=b%C3%BCcher.example',
+    );
     expect(inspect('mailto:a@b.example?subject=x').openable).toBe('mailto:a@b.example?subject=x');
+    for (const link of [
+      'https://a<b',
+      'https://paypal.com:４４３#@b.example',
+      'https://paypal.com:99999\\@b.example',
+    ]) {
+      expect(inspect(link).openable).toBeNull();
+    }
   });
+
+  // The first one isn't PayPal's, although it decodes to "paypal.com".
+  test.each(['xn--paypal-.com', '½.example', 'aİ.example', 'ͅ.example', '１２７.0.0.1'])(
+    'the judged host of %s is the one that opens',
+    (host) => {
+      const report = inspect(`https://${host}`);
+      expect(new URL(report.openable ?? '').hostname).toBe(report.asciiHost ?? report.host);
+      expect(report.findings).not.toContainEqual(expect.objectContaining({ concern: 'reassuring' }));
+    },
+  );
 });
 
 describe('what a link does', () => {

@@ -2,7 +2,7 @@
 import { type Concern, highestConcern, type LinkFinding, sortFindings } from '../../findings/findings.ts';
 import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
-import { type LinkHost, readHost } from './host.ts';
+import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
 import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
@@ -76,8 +76,7 @@ export function analyseLink(
   const rest = link.slice(scheme.length + 1);
   if (!leadsToHost(scheme, rest)) {
     const findings = nonWebSchemeFindings(scheme, rest);
-    const openable = URL.canParse(link) ? link : null;
-    return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable });
+    return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable: openableAddress(link) });
   }
 
   const { userInfo, hostText, port, pathPart } = splitAddress(scheme, rest);
@@ -88,7 +87,7 @@ export function analyseLink(
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
     findings.push(linkFinding('userinfo', 'danger', 'at-sign', { args }));
   }
-  if (FAKE_SLASH.test(host.name)) findings.push(linkFinding('fakeSlash', 'danger', 'text-cursor'));
+  if (FAKE_SLASH.test(host.name + host.text)) findings.push(linkFinding('fakeSlash', 'danger', 'text-cursor'));
   if (host.wasEncoded) findings.push(linkFinding('encodedHost', 'notice', 'eye-off', { args: { host: host.name } }));
   findings.push(...site.findings);
   if (port !== null && port !== (scheme === 'http' ? 80 : 443)) {
@@ -114,7 +113,7 @@ export function analyseLink(
     findings: sortFindings(findings),
     destination,
     otherLinks,
-    openable: openableAddress(link, host),
+    openable: openableAddress(link),
   });
 }
 
@@ -128,10 +127,5 @@ export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'i
   };
 }
 
-function openableAddress(link: string, host: LinkHost): string | null {
-  const withAsciiHost = host.text ? link.replaceAll(host.text, () => host.asciiName) : link;
-  return [withAsciiHost, link, percentEncodeLink(link)].find((address) => URL.canParse(address)) ?? null;
-}
-
-const percentEncodeLink = (link: string): string =>
-  encodeURI(link.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('#', '%23');
+/** In the browser's own form, which no other program reads differently. */
+const openableAddress = (link: string): string | null => (URL.canParse(link) ? new URL(link).href : null);

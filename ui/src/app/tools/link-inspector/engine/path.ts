@@ -67,7 +67,7 @@ function programFinding(ending: string, platform: LinkPlatform): LinkFinding | n
   return linkFinding('download', 'notice', 'monitor', { ...texts, args });
 }
 
-const IGNORED_BY_BROWSERS = /[\t\n\r]/g;
+const IGNORED_BY_BROWSERS = /^[\0- ]+|[\t\n\r]/g;
 /** Redirects to "//example.com" also lead to another site, and browsers accept both kinds of slashes. */
 const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
 
