@@ -155,6 +155,7 @@ describe('what a link does', () => {
     ['https://a.example/vpn%2Emobileconfig', 'profile', 'danger title'],
     [`https://a.example/${'%41'.repeat(3)}${'a'.repeat(15)}`, 'encodedPath', 'notice title'],
     [`https://a.example/${'%41'.repeat(2)}${'a'.repeat(18)}`, 'encodedPath', undefined],
+    [`https://a.example/${encodeURIComponent('Москва')}`, 'encodedPath', undefined],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
   test('the target is decoded, or shown as written if that fails', () => {
@@ -174,6 +175,8 @@ describe('the owner of a site', () => {
     // Official sites
     ['https://www.paypal.com/signin', 'brand', 'reassuring titleOfficial'],
     ['https://www.google.com.br', 'brand', 'reassuring titleOfficial'],
+    ['https://developers.googleblog.com/x', 'brand', 'reassuring titleOfficial'],
+    ['https://www.santanderconsumer.de', 'brand', 'reassuring titleOfficial'],
     ['https://www.sns.gov.pt', 'brand', 'reassuring titleOfficialGovernment'],
     ['https://paypal.com@evil.example', 'brand', undefined],
     // Anyone can register names under a hosting company's ending.
@@ -187,10 +190,16 @@ describe('the owner of a site', () => {
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
+    ['https://paypay.ne.jp', 'brand', undefined],
+    ['https://www.santander.es', 'brand', undefined],
+    ['https://clave.seg-social.gob.es/login', 'brand', undefined],
     ['https://nos.nl', 'brand', undefined],
     ['https://gis.example.com', 'brand', undefined],
     ['https://ups.a.example', 'brand', undefined],
     ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
+    ['https://ctt-correios.com/pagar?id=7', 'brand', 'warning titleUsesName'],
+    ['https://my-n26.com', 'brand', 'warning titleUsesName'],
+    ['https://nos-enfants.fr', 'brand', undefined],
     // Names like those of scam sites
     ['https://pagamentos-seur.com', 'scamName', 'warning title'],
     ['https://delivery-pt.com', 'scamName', 'warning title'],
@@ -200,9 +209,21 @@ describe('the owner of a site', () => {
     ['https://x1c2v3b4n.com', 'randomName', 'notice title'],
     ['https://xcvbn.com/login', 'randomName', 'warning title'],
     ['https://xcvb.com', 'randomName', undefined],
+    ['https://www.npmjs.com/login', 'randomName', undefined],
     // Platforms, short links and unusual endings
     ['https://jane.github.io', 'platform', 'notice title'],
     ['https://www.tax.service.gov.uk', 'platform', undefined],
+    // Services on which customers have a name, and anyone can publish
+    ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'platform', 'info title'],
+    ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'brand', undefined],
+    ['https://vodafone-my.sharepoint.com/personal/x', 'brand', undefined],
+    ['https://paypal-service.sharepoint.com', 'brand', 'warning titleUsesName'],
+    ['https://contoso.okta.com/login?fromURI=/app/office365', 'brand', undefined],
+    ['https://login.okta.com', 'platform', undefined],
+    ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
+    ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
+    ['https://www.dropbox.com/login', 'brand', 'reassuring titleOfficial'],
+    ['https://uc1.dl.dropboxusercontent.com/x', 'brand', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
@@ -246,6 +267,14 @@ describe('links that contain another link', () => {
 
   test('links within the same site are not reported', () => {
     expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
+  });
+
+  test('a sign-in that returns to a program, and a brand that leads to its other sites, are no reason for concern', () => {
+    const signIn = inspect(
+      'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin',
+    );
+    expect(signIn).toMatchObject({ destination: { host: 'app.b.example' }, verdict: 'info' });
+    expect(inspect('https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F').destination).toBeNull();
   });
 
   test('links within links are inspected up to the second level', () => {

@@ -7,7 +7,7 @@ import { linkFinding } from './linkFinding.ts';
 import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
-import { readSite } from './site.ts';
+import { readSite, type Site } from './site.ts';
 import { percentDecoded } from './text.ts';
 
 export interface LinkReport {
@@ -81,7 +81,9 @@ export function analyseLink(
 
   const { userInfo, hostText, port, pathPart } = splitAddress(scheme, rest);
   const host = readHost(hostText);
-  const site = readSite(host, pathPart, list);
+  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
+  // The query of a sign-in page is about the program that asks for it.
+  const site = readSite(host, onward?.isSignInReturn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
   const findings = schemeFindings(scheme);
   if (userInfo) {
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
@@ -95,12 +97,13 @@ export function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
-  const next = onward && analyseLink(onward, 0, depth + 1, list, platform);
-  const destination = next && (!next.owner || next.owner !== site.owner) ? next : null;
-  if (onward && destination) {
-    const target = destination.owner || destination.host || onward;
-    findings.push(linkFinding('passesOn', 'notice', 'forward', { args: { target } }));
+  // The path to which a sign-in returns often names the service that one signs in with.
+  const target = onward?.isSignInReturn ? siteOf(onward.link) : onward?.link;
+  const next = target ? analyseLink(target, 0, depth + 1, list, platform) : null;
+  const destination = next && !isSameOwner(next, site) ? next : null;
+  if (destination) {
+    const args = { target: destination.owner || destination.host || destination.link };
+    findings.push(linkFinding('passesOn', onward?.isSignInReturn ? 'info' : 'notice', 'forward', { args }));
   }
 
   return makeLinkReport({
@@ -115,6 +118,15 @@ export function analyseLink(
     otherLinks,
     openable: openableAddress(link),
   });
+}
+
+const siteOf = (link: string): string => /^\w+:\/\/[^/\\?#]*/.exec(link)?.[0] ?? link;
+
+/** A brand's sites also count as one owner. */
+function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean {
+  const brandOf = ({ findings }: Site | LinkReport) =>
+    findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand;
+  return (one.owner !== null && one.owner === other.owner) || (!!brandOf(one) && brandOf(one) === brandOf(other));
 }
 
 export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {

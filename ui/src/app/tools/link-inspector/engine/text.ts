@@ -1,5 +1,8 @@
 /** Functions with which the rules read texts. */
 
+/** The items of a table that is written as one text. */
+export const words = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+
 const segmenter = new Intl.Segmenter('en', { granularity: 'grapheme' });
 const isAscii = (text: string): boolean => /^[\0-\x7f]*$/.test(text);
 
