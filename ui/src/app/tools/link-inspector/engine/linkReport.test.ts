@@ -118,7 +118,8 @@ describe('the parts of a link', () => {
       'https://paypal.com:４４３#@b.example',
       'https://paypal.com:99999\\@b.example',
     ]) {
-      expect(inspect(link).openable).toBeNull();
+      expect(inspect(link)).toMatchObject({ openable: null, verdict: 'warning' });
+      expect(finding(link, 'brand')).toBeUndefined();
     }
   });
 

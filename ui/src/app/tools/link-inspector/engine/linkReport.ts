@@ -4,6 +4,7 @@ import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
 import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
+import { firstLabel } from './names.ts';
 import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
@@ -103,8 +104,15 @@ export function analyseLink(
   const destination = next && !isSameOwner(next, site) ? next : null;
   if (destination) {
     const args = { target: destination.owner || destination.host || destination.link };
-    findings.push(linkFinding('passesOn', onward?.isSignInReturn ? 'info' : 'notice', 'forward', { args }));
+    // Companies often have the same name in several countries.
+    const hasSameName = destination.owner && site.owner && firstLabel(destination.owner) === firstLabel(site.owner);
+    const isExpected = onward?.isSignInReturn || hasSameName;
+    findings.push(linkFinding('passesOn', isExpected ? 'info' : 'notice', 'forward', { args }));
   }
+
+  const openable = openableAddress(link);
+  const isMalformed = isWebScheme(scheme) && !openable;
+  if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
 
   return makeLinkReport({
     link,
@@ -113,10 +121,11 @@ export function analyseLink(
     asciiHost: host.asciiName === host.name ? null : host.asciiName,
     owner: site.owner,
     ownerPrefix: site.subdomains.length > 0 ? `${site.subdomains.join('.')}.` : null,
-    findings: sortFindings(findings),
+    // Other programs may find another site in a malformed address than the one that seems to be genuine.
+    findings: sortFindings(findings).filter(({ concern }) => !isMalformed || concern !== 'reassuring'),
     destination,
     otherLinks,
-    openable: openableAddress(link),
+    openable,
   });
 }
 
