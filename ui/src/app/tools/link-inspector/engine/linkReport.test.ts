@@ -276,6 +276,8 @@ describe('links that contain another link', () => {
     );
     expect(signIn).toMatchObject({ destination: { host: 'app.b.example' }, verdict: 'info' });
     expect(inspect('https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F').destination).toBeNull();
+    const toPage = inspect('https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx');
+    expect(toPage).toMatchObject({ destination: { host: 'sites.google.com' }, verdict: 'info' });
   });
 
   test('links within links are inspected up to the second level', () => {

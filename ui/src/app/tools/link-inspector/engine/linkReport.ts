@@ -98,17 +98,9 @@ export function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  // The path to which a sign-in returns often names the service that one signs in with.
-  const target = onward?.isSignInReturn ? siteOf(onward.link) : onward?.link;
-  const next = target ? analyseLink(target, 0, depth + 1, list, platform) : null;
+  const next = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
   const destination = next && !isSameOwner(next, site) ? next : null;
-  if (destination) {
-    const args = { target: destination.owner || destination.host || destination.link };
-    // Companies often have the same name in several countries.
-    const hasSameName = destination.owner && site.owner && firstLabel(destination.owner) === firstLabel(site.owner);
-    const isExpected = onward?.isSignInReturn || hasSameName;
-    findings.push(linkFinding('passesOn', isExpected ? 'info' : 'notice', 'forward', { args }));
-  }
+  if (destination) findings.push(passesOnFinding(destination, site, onward?.isSignInReturn ?? false));
 
   const openable = openableAddress(link);
   const isMalformed = isWebScheme(scheme) && !openable;
@@ -129,13 +121,19 @@ export function analyseLink(
   });
 }
 
-const siteOf = (link: string): string => /^\w+:\/\/[^/\\?#]*/.exec(link)?.[0] ?? link;
-
-/** A brand's sites also count as one owner. */
+/** A brand's sites also count as one owner, except for what its users have published there. */
 function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean {
-  const brandOf = ({ findings }: Site | LinkReport) =>
-    findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand;
-  return (one.owner !== null && one.owner === other.owner) || (!!brandOf(one) && brandOf(one) === brandOf(other));
+  const [brand, otherBrand] = [one, other].map(
+    ({ findings }) => findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand,
+  );
+  return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
+}
+
+function passesOnFinding({ owner, host, link }: LinkReport, site: Site, isSignInReturn: boolean): LinkFinding {
+  // Companies often have the same name in several countries.
+  const hasSameName = owner !== null && site.owner !== null && firstLabel(owner) === firstLabel(site.owner);
+  const concern = isSignInReturn || hasSameName ? 'info' : 'notice';
+  return linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
 }
 
 export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {

@@ -97,7 +97,9 @@ export function onwardLinkParameter(pathPart: string): OnwardLink | null {
     const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
     if (!TO_ANOTHER_SITE.test(value)) continue;
     const link = value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
-    return { link, isSignInReturn: piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query) };
+    const isSignInReturn = piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query);
+    // Its path often names the service that one signs in with, as imitations do.
+    return { link: isSignInReturn ? link.replace(/(?<=\/\/[^/\\?#]*)[/\\?#].*/, '') : link, isSignInReturn };
   }
   return null;
 }
