@@ -74,9 +74,9 @@ export const BrandTable: readonly BrandRecord[] = [
     `facebook.com facebook.net facebookmail.com facebookblueprint.com facebookcareers.com fb.com fb.me fb.watch fbcdn.net
     messenger.com m.me meta.com`,
   ),
-  makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagram-brand.com instagr.am'),
+  makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagr.am'),
   makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com linkedin.cn lnkd.in licdn.com'),
-  makeBrandRecord('X (Twitter)', 'twitter', 'x.com twitter.com twittercommunity.com t.co twimg.com'),
+  makeBrandRecord('X (Twitter)', 'twitter', 'x.com twitter.com t.co twimg.com'),
   makeBrandRecord(
     'TikTok',
     'tiktok',
@@ -104,12 +104,12 @@ export const BrandTable: readonly BrandRecord[] = [
     amazonfutureengineer.com .amazon .aws amazonaws.com`,
     anyCountry,
   ),
-  makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com ebay-kleinanzeigen.de', anyCountry),
+  makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
   makeBrandRecord(
     'PayPal',
     'paypal',
-    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-engineering.com
-    paypal-knowledge.com paypal-prepaid.com paypal-status.com`,
+    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-prepaid.com
+    paypal-status.com`,
     anyCountry,
   ),
   makeBrandRecord('Revolut', 'revolut', 'revolut.com revolut.me'),
@@ -154,8 +154,7 @@ export const BrandTable: readonly BrandRecord[] = [
     'GLS',
     'gls',
     `gls-group.com gls-group.eu gls-group.net gls-pakete.de gls-italy.com gls-spain.es gls-us.com gls-canada.com
-    gls-austria.com gls-belgium.com gls-croatia.com gls-czech.com gls-denmark.com gls-france.com gls-germany.com
-    gls-hungary.com gls-ireland.com gls-netherlands.com gls-poland.com gls-romania.ro gls-slovakia.sk gls-slovenia.com`,
+    gls-croatia.com gls-czech.com gls-hungary.com gls-romania.ro gls-slovakia.sk gls-slovenia.com`,
     { ...anyCountry, ...noTypos, ...common },
   ),
   makeBrandRecord('CTT', 'ctt', 'ctt.pt cttexpress.com bancoctt.pt', { ...noTypos, ...common }),
@@ -195,7 +194,7 @@ export const BrandTable: readonly BrandRecord[] = [
 /** Others that go by a brand's name, or nearly: companies, newspapers, a city, and what protects a forest. */
 export const NAMESAKES: ReadonlySet<string> = new Set(
   words(`
-    paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
+    ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
     telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
     gls-online-filiale.de amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org
   `),

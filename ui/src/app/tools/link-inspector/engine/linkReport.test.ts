@@ -200,6 +200,7 @@ describe('the owner of a site', () => {
     ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
     ['https://ctt-correios.com/pagar?id=7', 'brand', 'warning titleUsesName'],
     ['https://my-n26.com', 'brand', 'warning titleUsesName'],
+    ['https://dpd.com.a.example', 'brand', 'warning titleImitates'],
     ['https://nos-enfants.fr', 'brand', undefined],
     // Names like those of scam sites
     ['https://pagamentos-seur.com', 'scamName', 'warning title'],
