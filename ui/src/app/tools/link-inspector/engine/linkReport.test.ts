@@ -190,6 +190,7 @@ describe('the owner of a site', () => {
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
+    ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
     ['https://paypay.ne.jp', 'brand', undefined],
     ['https://www.santander.es', 'brand', undefined],
