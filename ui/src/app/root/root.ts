@@ -3,6 +3,7 @@ import type { BackendStopNotice, ToolId } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
 import { type AccountListController, type AccountListState, createAccountList } from '../accounts/accountList.ts';
+import type { AccountRecord } from '../accounts/accounts.ts';
 import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
 import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
@@ -18,8 +19,11 @@ import {
   type PageKey,
   ROUTES,
 } from '../routes.ts';
+import { createSecurityAlerts, type SecurityAlerts } from '../security/alerts/securityAlerts.ts';
+import { requestSettingsSection, type SettingsSection } from '../settings/settingsSections.ts';
 import { createStore, derive, endAll, type Readable, type Store } from '../store.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
+import { forgetAccount } from './forgetAccount.ts';
 import { reportToHost } from './hostReports.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createRuntimes, type Runtimes } from './runtimes.ts';
@@ -44,12 +48,14 @@ export interface Root extends Runtimes {
   /** The profiles page waits for a certificate, so the user cannot leave it. */
   profileWaiting: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
+  securityAlerts: SecurityAlerts;
   qkdActivity: Store<QkdActivity>;
   /** The tool that the tools page should open next. */
   requestedTool: Store<ToolId | null>;
 
   selectPage(page: string): void;
   openTool(id: ToolId): void;
+  openSettings(section: SettingsSection): void;
   /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
   connect(): void;
   openAccounts(): void;
@@ -59,6 +65,8 @@ export interface Root extends Runtimes {
   closeAccounts(): void;
   /** Leaves the account list, and loads the start-up data of the selected account. */
   enterApp(): void;
+  /** Deletes what the pages have stored about a removed account. */
+  forgetAccount(account: AccountRecord): void;
   /** Starts to load data and to listen to the host, until the returned function is called. */
   start(): () => void;
 }
@@ -93,6 +101,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const accountNotice = createStore('');
   const profileWaiting = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
+  const securityAlerts = createSecurityAlerts(clock);
   const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
@@ -112,6 +121,11 @@ export function createRoot(clock: Clock = systemClock): Root {
   function openTool(id: ToolId) {
     if (!gateActive.getState()) requestedTool.setState(id);
     selectPage('widgets');
+  }
+
+  function openSettings(section: SettingsSection) {
+    requestSettingsSection(section);
+    selectPage('settings');
   }
 
   function connect() {
@@ -179,6 +193,7 @@ export function createRoot(clock: Clock = systemClock): Root {
       on('auth-started', signIn.onStarted),
       on('ad-auth-result', (result) => void signIn.onResult(result)),
       on('totp-qr', enrolmentQr.onPushed),
+      on('security-alert', securityAlerts.add),
     ];
   }
 
@@ -236,15 +251,18 @@ export function createRoot(clock: Clock = systemClock): Root {
     accountNotice,
     profileWaiting,
     backendNotice,
+    securityAlerts,
     qkdActivity,
     requestedTool,
     selectPage,
     openTool,
+    openSettings,
     connect,
     openAccounts,
     openProfiles,
     closeAccounts,
     enterApp,
+    forgetAccount,
     start,
   };
 }
