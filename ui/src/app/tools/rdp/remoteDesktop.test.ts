@@ -77,13 +77,12 @@ test('a cancelled request is reported once, whether the answer or the event arri
 });
 
 test('a request is only cancelled once the backend has it, and its late end does not concern the next one', async () => {
-  const taken = Promise.withResolvers();
-  fake.backend('/rdp/connect', () => taken.promise);
+  fake.backend('/rdp/connect', () => new Promise((done) => void clock.after(100, () => done({}))));
   void desktop.request(bruno);
   const cancelled = desktop.cancel();
-  await clock.advance(0);
+  await clock.advance(99);
   expect(sent('/rdp/cancel')).toEqual([]);
-  taken.resolve({});
+  await clock.advance(1);
   await cancelled;
   expect(sent('/rdp/cancel')).toHaveLength(1);
   fake.backend('/rdp/connect', {});
