@@ -1,4 +1,10 @@
-import type { BackendRecord, PushChannel, PushPayloads, UpdateDownloadEvent } from '../../contract/index.ts';
+import type {
+  BackendRecord,
+  PushChannel,
+  PushPayloads,
+  QkdStatusEvent,
+  UpdateDownloadEvent,
+} from '../../contract/index.ts';
 import { numberOf, recordOf, textOf } from '../fields.ts';
 import { sanitizeNotificationText } from '../noticeText.ts';
 
@@ -15,6 +21,7 @@ export interface PushActions {
   stopOScreenCapture(sessionId: string): void;
   handleRdpSessionEvent(event: BackendRecord): void;
   rememberRosterNames(roster: unknown): void;
+  tellTransferStatus(status: QkdStatusEvent): void;
 }
 
 export type PushStep =
@@ -107,7 +114,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
       ...(typeof prompt === 'string' && prompt && { closed_prompt: prompt }),
       ...socket,
     };
-    return [{ send: 'qkd-status', payload }];
+    return [{ act: 'tellTransferStatus', args: [payload] }];
   }
   if (message.users_update) {
     return [
