@@ -21,6 +21,8 @@ const RESPONSE_MS = 300_000;
 
 export interface DirectTransfer extends Readable<DirectTransferState> {
   tell(event: SendingEvent): void;
+  /** Resolves when no cancel is unanswered. The backend would apply a late one to the next file. */
+  whenFree(): Promise<void>;
   /** Resumes a transfer from before the page was loaded. Limits the time for the colleague's answer. */
   start(): () => void;
 }
@@ -32,6 +34,7 @@ export function createDirectTransfer(
   const kept = keptState<DirectTransferState>('sent');
   const store = createStore(kept.read() ?? NO_DIRECT_TRANSFER);
   let recordId = '';
+  let lastCancel = Promise.resolve();
 
   function tell(event: SendingEvent) {
     const { state, effects } = reduceSending(store.getState(), event);
@@ -66,7 +69,7 @@ export function createDirectTransfer(
   function awaitCancel(answer: Promise<unknown>) {
     const { startedAt } = store.getState();
     const settle = (ok: boolean) => tell({ type: 'cancelAnswered', startedAt, ok });
-    answer.then(
+    lastCancel = answer.then(
       () => settle(true),
       () => settle(false),
     );
@@ -76,6 +79,7 @@ export function createDirectTransfer(
     getState: store.getState,
     subscribe: store.subscribe,
     tell,
+    whenFree: () => lastCancel,
     start() {
       if (store.getState().phase === 'cancelling') awaitCancel(earlierAnswer(cancelCall()));
       return follow(

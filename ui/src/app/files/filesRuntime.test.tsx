@@ -242,4 +242,6 @@ test("the sender's name is shown, even if the lists arrive after the question", 
     'The connection was lost during the transfer.',
     'idle',
   ]);
+  fake.push('qkd-status', { message: 'File saved to: /tmp/a.pdf', role: 'listener', source: 'socket', ts: 1 });
+  expect(history()).toMatchObject([{ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] }]);
 });

@@ -14,7 +14,7 @@ import {
   runningReceive,
 } from './receiving.ts';
 import { keptState } from './runningTransfers.ts';
-import { addTransferRecord } from './transferHistory.ts';
+import { addTransferRecord, updateTransferRecord } from './transferHistory.ts';
 import { earlierAnswer } from './transferRequests.ts';
 
 export interface IncomingTransfer extends Readable<ReceivingState> {
@@ -34,6 +34,7 @@ interface Surroundings {
 
 export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Surroundings): IncomingTransfer {
   const kept = keptState<readonly ActiveReceive[]>('received');
+  let lastFailure: { fileName: string; accountKey: string; id: string } | null = null;
   const store = createStore<ReceivingState>({ ...NOTHING_RECEIVED, transfers: kept.read() ?? [] });
 
   function tell(event: ReceivingEvent) {
@@ -53,8 +54,16 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
         return awaitCancel(fetchEndpoint('GET /restart_listener'));
       case 'record': {
         const { accountKey, record } = effect;
+        const { outcome, fileName, savedPath } = record;
+        // The file has arrived after all, for example because a disconnect has failed.
+        if (!accountKey && lastFailure?.fileName === fileName) {
+          return updateTransferRecord(lastFailure.accountKey, lastFailure.id, { outcome, detail: '', savedPath });
+        }
         const peers = record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
-        return void addTransferRecord(accountKey || historyAccountKey(), { ...record, peers, at: clock.now() });
+        const key = accountKey || historyAccountKey();
+        const id = addTransferRecord(key, { ...record, peers, at: clock.now() });
+        lastFailure = outcome === 'failed' ? { fileName, accountKey: key, id } : null;
+        return;
       }
     }
   }

@@ -225,6 +225,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       accountKey: historyAccountKey.getState(),
     };
     change({ uploadStatus: t('files.notice.sendingDirectly') });
+    await direct.whenFree();
     direct.tell({ type: 'offering', offer: offered });
     return awaitOffer(
       uploadFileViaQkd(file, {
