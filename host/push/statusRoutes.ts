@@ -1,5 +1,6 @@
 import type {
   BackendRecord,
+  OwnTextName,
   PushChannel,
   PushPayloads,
   QkdStatusEvent,
@@ -11,7 +12,7 @@ import { sanitizeNotificationText } from '../noticeText.ts';
 /** What the host itself can do in response to a push; `act` in a `PushStep` names one of these. */
 export interface PushActions {
   updateVpnShellState(state: string, abort: boolean): void;
-  showNativeNotification(title: string, body: unknown): void;
+  showNativeNotification(title: OwnTextName, body: unknown): void;
   showLinkInspectorFor(link: unknown): void;
   showToolFor(tool: unknown): void;
   reloadMainWindow(): void;
@@ -124,7 +125,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
   }
   if (message.certificate) {
     return [
-      { act: 'showNativeNotification', args: ['New certificate', message.certificate] },
+      { act: 'showNativeNotification', args: ['notifications.desktop.newCertificate', message.certificate] },
       { send: 'refresh-app-variables', payload: { ts } },
     ];
   }

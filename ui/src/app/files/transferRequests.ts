@@ -2,6 +2,7 @@
 import type { Endpoint, EndpointResponse } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
 import { plainText } from '../plainText.ts';
+import { readFileAsBase64 } from '../readFileAsBase64.ts';
 import {
   asRecord,
   fetchEndpoint,
@@ -10,7 +11,6 @@ import {
   readEndpointBody,
   refusalText,
 } from '../requests.ts';
-import { readFileAsBase64 } from '../vpn/profileRequests.ts';
 import { parseActiveUsersReply } from './recipients.ts';
 
 /** In bytes; null if the drive does not report them. */
