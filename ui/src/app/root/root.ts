@@ -54,8 +54,11 @@ export interface Root extends Runtimes {
   selectPage(page: string): void;
   openTool(id: ToolId): void;
   openSettings(section: SettingsSection): void;
-  /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
-  connect(): void;
+  /**
+   * Connects from any page. Opens the network page if the user has to select a profile, enter a code or scan a QR code
+   * first. `showWindow` is then called as well.
+   */
+  connect(showWindow?: () => void): void;
   openAccounts(): void;
   /** Opens the access profiles of the selected account. */
   openProfiles(): void;
@@ -125,10 +128,14 @@ export function createRoot(clock: Clock = systemClock): Root {
     selectPage('settings');
   }
 
-  function connect() {
+  function connect(showWindow = () => {}) {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
-    if (!hasIdentity || hasMfa) selectPage(NETWORK_PAGE);
-    if (hasIdentity) void runtimes.network.toggleConnection();
+    const showPage = () => {
+      showWindow();
+      selectPage(NETWORK_PAGE);
+    };
+    if (!hasIdentity || hasMfa) showPage();
+    if (hasIdentity) void runtimes.network.toggleConnection(showPage);
   }
 
   function openAccounts() {
