@@ -384,9 +384,20 @@ test('results are ignored without a sign-in or after cancelling it', async () =>
 
   fake.push('auth-started', { status: 'success' });
   fake.push('ad-auth-result', { auth_page: ' AUTH_failed.html ' });
-  expect(root.signIn.failure.getState()).toBe('');
   await clock.advance(0);
-  expect(window.location.hash).toBe('#/app/profile');
+  expect([root.signIn.failure.getState(), window.location.hash]).toEqual(['', '#/app/profile']);
+});
+
+test('a sign-in that fails without a reason shows the notification that has come since it began', async () => {
+  const notifications = [{ id: 1, message: 'Old' }];
+  fake.backend('/get_notifications', { notifications });
+  await openApp();
+  fake.push('auth-started', { status: 'success' });
+  notifications.push({ id: 2, message: 'Your account is locked.' });
+  fake.push('notification-created', { message: '', source: 'socket', ts: 1 });
+  fake.push('ad-auth-result', { auth_page: 'auth_failed.html' });
+  await clock.advance(0);
+  expect(root.signIn.failure.getState()).toBe('Your account is locked.');
 });
 
 test('a pushed QR code is not linked to an account, so it cannot delete the stored one', async () => {

@@ -87,7 +87,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const navigation = createNavigation();
   const accounts = createAccountList(clock);
   const startup = createStartup(clock, navigation, accounts);
-  const signIn = createDirectorySignIn(navigation, startup);
+  const signIn = createDirectorySignIn(navigation, startup, () => runtimes.notifications);
   const enrolmentQr = createEnrolmentQr(() => void accounts.reload());
 
   const gateActive = derive([accounts, appFeatures], () => isGateActive(accounts.getState(), appFeatures.getState()));
