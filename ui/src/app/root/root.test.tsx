@@ -336,7 +336,7 @@ test.each<[string, { mfa?: string }, Partial<NetworkState>]>([
   await openApp();
   fake.backend('/get_main_app_variables', profiles(changes));
   const showWindow = vi.fn();
-  root.connect(showWindow);
+  root.connect({ showWindow });
   await clock.advance(0);
   expect(window.location.hash).toBe('#/app/network');
   expect(root.network.getState()).toMatchObject(state);

@@ -58,7 +58,7 @@ export interface Root extends Runtimes {
    * Connects from any page. Opens the network page if the user has to select a profile, enter a code or scan a QR code
    * first. `showWindow` is then called as well.
    */
-  connect(showWindow?: () => void): void;
+  connect(options?: { showWindow?: () => void }): void;
   openAccounts(): void;
   /** Opens the access profiles of the selected account. */
   openProfiles(): void;
@@ -128,14 +128,14 @@ export function createRoot(clock: Clock = systemClock): Root {
     selectPage('settings');
   }
 
-  function connect(showWindow = () => {}) {
+  function connect({ showWindow }: { showWindow?: () => void } = {}) {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
     const showPage = () => {
-      showWindow();
+      showWindow?.();
       selectPage(NETWORK_PAGE);
     };
     if (!hasIdentity || hasMfa) showPage();
-    if (hasIdentity) void runtimes.network.toggleConnection(showPage);
+    if (hasIdentity) void runtimes.network.toggleConnection({ showPage });
   }
 
   function openAccounts() {

@@ -100,7 +100,7 @@ function showTray(connection: TrayConnection, hasAccount: boolean) {
     ...root,
     gateActive,
     network: { ...inState(root.network, connection), toggleConnection: async () => note('toggle')() },
-    connect: (showWindow?: () => void) => {
+    connect: ({ showWindow }: { showWindow?: () => void } = {}) => {
       note('connect')();
       showWindow?.();
     },

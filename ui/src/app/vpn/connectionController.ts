@@ -86,7 +86,7 @@ export class ConnectionController implements NetworkRuntime {
   #details: DetailsFeed;
 
   /** Opens the network page. */
-  #showPage: () => void = () => {};
+  #showPage: (() => void) | undefined;
   /** The number of the latest command. */
   #command = 0;
   /** The number of the latest command that ended a connection or an attempt. */
@@ -171,7 +171,7 @@ export class ConnectionController implements NetworkRuntime {
 
   // ---- The user's commands ----
 
-  toggleConnection = async (showPage = () => {}): Promise<void> => {
+  toggleConnection: NetworkRuntime['toggleConnection'] = async ({ showPage } = {}) => {
     const { enabled, context, label, actionPending, lockedUntil } = this.#state.getState();
     const { log, clock } = this.#env;
     if (!enabled) return log('Ignoring toggle because network runtime is disabled');
@@ -223,7 +223,7 @@ export class ConnectionController implements NetworkRuntime {
     if (context.hasMfa) {
       const { progress } = this.#state.getState();
       this.#state.change({ actionPending: false, progress: leaveConnectProgress(progress) });
-      this.#showPage();
+      this.#showPage?.();
       return this.#promptMfa(context);
     }
     this.clearConnectAssist();
@@ -288,7 +288,7 @@ export class ConnectionController implements NetworkRuntime {
     if (command !== this.#command) return;
     const loading: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'loading-qr', context };
     this.#state.change({ actionPending: false });
-    this.#showPage();
+    this.#showPage?.();
     this.#assist(loading);
     const loaded = await loadConnectQr(context);
     // The user may have closed the dialog.
