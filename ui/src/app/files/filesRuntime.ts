@@ -108,10 +108,11 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     incoming.start();
     void outbox.resume();
     const tone = derive([network], () => network.getState().statusTone);
-    // Until the start-up data is there, the page does not know whether there is a tunnel.
+    // Until the start-up data is there, the page does not know whether there is a tunnel. One that is being restored
+    // keeps its transfers.
     const tunnel = derive([tone, startup], () => {
       if (tone.getState() === 'connected') return 'open';
-      return startup.getState().status === 'ready' ? 'closed' : 'unknown';
+      return tone.getState() === 'disconnected' && startup.getState().status === 'ready' ? 'closed' : 'unknown';
     });
     const isEnabled = derive([accounts, startup], () => startup.getState().status === 'ready' && account() !== null);
     const onFilesPage = derive([shownPage], () => shownPage.getState() === 'files');
