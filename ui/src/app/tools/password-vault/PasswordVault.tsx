@@ -27,7 +27,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
   const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
-  const { entries, store, secrets } = kept;
+  const { status, entries, store, secrets } = kept;
   /** Shown instead of the list, unless a form is open. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
@@ -101,7 +101,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       id: 'export',
       label: t('widgets.content.passwordVault.exportCsvTitle'),
       Icon: ExportIcon,
-      disabled: entries.length === 0,
+      disabled: status !== 'ready' || entries.length === 0,
       run: () => {
         closeForm();
         setMessage('');

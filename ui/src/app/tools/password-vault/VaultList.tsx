@@ -56,13 +56,14 @@ export function VaultList(props: VaultListProps) {
             : t('widgets.content.passwordVault.sortAz')}
         </TkButton>
       }
-      isFound={found.length > 0}
+      found={found}
       footer={
         <TkExtensionPill label={t('tools.extension')} title={t('tools.extensionTitle')} onClick={onOpenExtension} />
       }
     >
       <VaultRows
         found={found}
+        addedId={screen.addedId}
         secrets={secrets}
         onMessage={screen.setMessage}
         onToast={onToast}

@@ -11,6 +11,7 @@ import './vault.css';
 
 export interface VaultRowsProps {
   found: VaultEntry[];
+  addedId: string | null;
   secrets: DecryptedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
@@ -20,7 +21,7 @@ export interface VaultRowsProps {
 
 /** Memoised, so that typing in the search does not render thousands of rows again. */
 export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
-  const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
+  const { found, addedId, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
@@ -59,6 +60,8 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   return (
     <EntryRows
       entries={found}
+      rowHeight={62}
+      addedId={addedId}
       row={(entry, askToDelete, isHidden) => (
         <VaultRow
           entry={entry}

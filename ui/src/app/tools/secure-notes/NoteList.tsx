@@ -46,9 +46,9 @@ export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListPr
       onAdd={onAdd}
       query={query}
       onQuery={setQuery}
-      isFound={found.length > 0}
+      found={found}
     >
-      <NoteRows found={found} texts={texts} onOpen={onOpen} onDelete={onDelete} />
+      <NoteRows found={found} addedId={screen.addedId} texts={texts} onOpen={onOpen} onDelete={onDelete} />
     </EntryList>
   );
 }

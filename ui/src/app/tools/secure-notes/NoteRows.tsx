@@ -10,17 +10,20 @@ import { firstNonEmptyLine, type NoteTexts, noteDateText, noteName, type SecureN
 
 interface NoteRowsProps {
   found: SecureNote[];
+  addedId: string | null;
   texts: NoteTexts;
   onOpen: (note: SecureNote) => Promise<unknown>;
   onDelete: (note: SecureNote) => void;
 }
 
 /** Memoised, so that typing in the search does not render all rows again. */
-export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete }: NoteRowsProps) {
+export const NoteRows = memo(function NoteRows({ found, addedId, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
   return (
     <EntryRows
       entries={found}
+      rowHeight={78}
+      addedId={addedId}
       row={(note, askToDelete, isHidden) => (
         <NoteRow
           note={note}
