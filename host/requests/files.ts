@@ -20,7 +20,7 @@ export function createFileRequests(
     if (!path) return { error: 'No path provided.' };
     try {
       if ((await stat(path)).size > MAX_TEXT_FILE_BYTES) return { error: 'That file is too large to import.' };
-      return { content: await readFile(path, 'utf8') };
+      return { content: textIn(await readFile(path)) };
     } catch (error) {
       return { error: (error as Error).message };
     }
@@ -72,6 +72,15 @@ export function createFileRequests(
       },
     } satisfies PageHandlers,
   };
+}
+
+/** Files that are not in UTF-8 are mostly from Windows programs, such as spreadsheets. */
+function textIn(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
 }
 
 /**

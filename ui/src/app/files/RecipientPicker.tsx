@@ -145,7 +145,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
                   {title}
                 </div>
               )}
-              <LongList role={isDrive ? 'list' : 'none'} items={some} keyOf={({ key }) => key} rowHeight={44}>
+              <LongList role={isDrive ? 'list' : 'none'} items={some} keyOf={({ key }) => key}>
                 {(item, place) => (
                   <RecipientRow
                     item={item}

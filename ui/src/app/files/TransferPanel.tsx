@@ -66,7 +66,7 @@ export function TransferPanel(props: TransferPanelProps) {
       {items.length > 0 && (
         <>
           <h3 className="files-panel__label">{itemsTitle}</h3>
-          <LongList label={itemsTitle ?? ''} items={items} keyOf={({ key }) => key} rowHeight={44}>
+          <LongList label={itemsTitle ?? ''} items={items} keyOf={({ key }) => key}>
             {(item) => <TransferPanelItem item={item} done={tone === 'success'} />}
           </LongList>
         </>

@@ -9,8 +9,6 @@ export interface PlaceInList {
 interface LongListProps<Item> {
   items: readonly Item[];
   keyOf: (item: Item) => string;
-  /** The usual height of a row in pixels, including the gap below it. */
-  rowHeight: number;
   /** "none" if the rows have a role of their own. */
   role?: 'list' | 'none';
   label?: string;
@@ -25,7 +23,9 @@ const MARGIN = '800px';
 
 /** A list for thousands of rows. It renders them in blocks, and only those near the visible part of the page. */
 export function LongList<Item>(props: LongListProps<Item>) {
-  const { items, keyOf, rowHeight, role = 'list', label, wantedKey, children } = props;
+  const { items, keyOf, role = 'list', label, wantedKey, children } = props;
+  /** In pixels. Measured in the first block, for those that are not rendered. */
+  const [rowHeight, setRowHeight] = useState(60);
   const starts = Array.from({ length: Math.ceil(items.length / BLOCK_SIZE) }, (_, block) => block * BLOCK_SIZE);
   const semantics = { role, 'aria-label': label };
   return (
@@ -34,7 +34,12 @@ export function LongList<Item>(props: LongListProps<Item>) {
         const block = items.slice(start, start + BLOCK_SIZE);
         const isWanted = wantedKey ? block.some((item) => keyOf(item) === wantedKey) : false;
         return (
-          <Block key={start} isFirst={start === 0} isWanted={isWanted} height={block.length * rowHeight}>
+          <Block
+            key={start}
+            isWanted={isWanted}
+            height={block.length * rowHeight}
+            onRowHeight={start === 0 ? setRowHeight : undefined}
+          >
             {() =>
               block.map((item, at) => {
                 const place = { 'aria-posinset': start + at + 1, 'aria-setsize': items.length };
@@ -53,25 +58,29 @@ export function LongList<Item>(props: LongListProps<Item>) {
 }
 
 interface BlockProps {
-  isFirst: boolean;
   isWanted: boolean;
   height: number;
+  /** Only for the first block. */
+  onRowHeight: ((height: number) => void) | undefined;
   children: () => ReactNode;
 }
 
-function Block({ isFirst, isWanted, height, children }: BlockProps) {
+function Block({ isWanted, height, onRowHeight, children }: BlockProps) {
   const block = useRef<HTMLDivElement>(null);
-  const [isNear, setNear] = useState(isFirst);
+  const [isNear, setNear] = useState(onRowHeight !== undefined);
   const [hasFocus, setHasFocus] = useState(false);
   // While another view covers the list, the browser would report that no block is near. Layout effects end before that.
   useLayoutEffect(() => {
     if (!block.current) return;
-    const observer = new IntersectionObserver((entries) => setNear(entries.at(-1)?.isIntersecting ?? false), {
-      scrollMargin: MARGIN,
-    });
+    const follow = (entries: IntersectionObserverEntry[]) => {
+      const { isIntersecting, boundingClientRect, target } = entries.at(-1) as IntersectionObserverEntry;
+      setNear(isIntersecting);
+      if (target.childElementCount > 0) onRowHeight?.(boundingClientRect.height / target.childElementCount);
+    };
+    const observer = new IntersectionObserver(follow, { root: scrollerOf(block.current), rootMargin: MARGIN });
     observer.observe(block.current);
     return () => observer.disconnect();
-  }, []);
+  }, [onRowHeight]);
   const isRendered = isNear || isWanted || hasFocus;
   return (
     <div
@@ -87,4 +96,9 @@ function Block({ isFirst, isWanted, height, children }: BlockProps) {
       {isRendered && children()}
     </div>
   );
+}
+
+function scrollerOf(element: HTMLElement): HTMLElement | null {
+  const parent = element.parentElement;
+  return parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY) ? scrollerOf(parent) : parent;
 }

@@ -6,7 +6,6 @@ import type { StoredEntry } from './storedEntry.ts';
 
 interface EntryRowsProps<Entry> {
   entries: readonly Entry[];
-  rowHeight: number;
   /** The new entry that the list has to scroll to. */
   addedId: string | null;
   /** Renders a row. The row is hidden while the question whether to delete its entry replaces it. */
@@ -17,11 +16,11 @@ interface EntryRowsProps<Entry> {
 }
 
 export function EntryRows<Entry extends StoredEntry & { id: string }>(props: EntryRowsProps<Entry>) {
-  const { entries, rowHeight, addedId, row, question, deleteLabel, onDelete } = props;
+  const { entries, addedId, row, question, deleteLabel, onDelete } = props;
   const { t } = useTranslation();
   const [askedId, setAskedId] = useState<string>();
   return (
-    <LongList items={entries} keyOf={({ id }) => id} rowHeight={rowHeight} wantedKey={addedId}>
+    <LongList items={entries} keyOf={({ id }) => id} wantedKey={addedId}>
       {(entry) => {
         const isAsked = entry.id === askedId;
         return (

@@ -62,7 +62,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
       {refused > 0 && (
         <TkNotice tone="warning">{t('widgets.content.passwordVault.notImported', { number: refused })}</TkNotice>
       )}
-      <LongList items={entries} keyOf={({ id }) => id} rowHeight={62}>
+      <LongList items={entries} keyOf={({ id }) => id}>
         {(entry) => {
           const name = vaultDisplayUrl(t, entry);
           return (

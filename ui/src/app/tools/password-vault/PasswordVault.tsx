@@ -7,6 +7,7 @@ import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
 import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
+import { shortName } from '../entries/entryText.ts';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
@@ -48,7 +49,10 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     );
 
   const remove = (entry: VaultEntry) =>
-    screen.remove(entry, t('widgets.content.passwordVault.deletedEntry', { name: vaultDisplayUrl(t, entry) }));
+    screen.remove(
+      entry,
+      t('widgets.content.passwordVault.deletedEntry', { name: shortName(vaultDisplayUrl(t, entry)) }),
+    );
 
   async function chooseImport() {
     setImporting(true);

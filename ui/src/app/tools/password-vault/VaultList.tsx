@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PasswordVaultIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
@@ -23,8 +23,7 @@ export function VaultList(props: VaultListProps) {
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const [sort, setSort] = useState<VaultSort>('recent');
-  const wanted = useDeferredValue(query);
-  const found = useMemo(() => listVaultEntries(t, entries, wanted, sort), [t, entries, wanted, sort]);
+  const found = useMemo(() => listVaultEntries(t, entries, query, sort), [t, entries, query, sort]);
 
   return (
     <EntryList

@@ -1,9 +1,10 @@
-import { memo, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
 import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
+import { shortName } from '../entries/entryText.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
 import { VaultRow } from './VaultRow.tsx';
 import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
@@ -19,8 +20,7 @@ export interface VaultRowsProps {
   onDelete: (entry: VaultEntry) => void;
 }
 
-/** Memoised, so that typing in the search does not render thousands of rows again. */
-export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
+export function VaultRows(props: VaultRowsProps) {
   const { found, addedId, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
@@ -60,7 +60,6 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   return (
     <EntryRows
       entries={found}
-      rowHeight={62}
       addedId={addedId}
       row={(entry, askToDelete, isHidden) => (
         <VaultRow
@@ -74,10 +73,12 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
         />
       )}
       question={(entry) => ({
-        question: t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) }),
+        question: t('widgets.content.passwordVault.deleteEntryQuestion', {
+          name: shortName(vaultDisplayUrl(t, entry)),
+        }),
       })}
       deleteLabel={t('widgets.content.passwordVault.delete')}
       onDelete={onDelete}
     />
   );
-});
+}

@@ -119,7 +119,7 @@ function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; des
   return (
     <>
       <TkSectionLabel action={<span>{peers.length}</span>}>{title}</TkSectionLabel>
-      <LongList items={peers} keyOf={({ device_id: id }) => id} rowHeight={74} label={title}>
+      <LongList items={peers} keyOf={({ device_id: id }) => id} label={title}>
         {(peer) => <RdpPeerRow peer={peer} desktop={desktop} />}
       </LongList>
     </>

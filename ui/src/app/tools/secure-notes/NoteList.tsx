@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { SecureNotesIcon } from '../../kit/icons.ts';
 import { counted } from '../counted.ts';
@@ -20,9 +20,8 @@ export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListPr
   const { entries: notes, secrets } = screen.kept;
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
-  const wanted = useDeferredValue(query);
   const texts = useNoteTexts(notes, secrets);
-  const found = useMemo(() => findNotes(notes, texts, wanted), [notes, texts, wanted]);
+  const found = useMemo(() => findNotes(notes, texts, query), [notes, texts, query]);
 
   return (
     <EntryList
