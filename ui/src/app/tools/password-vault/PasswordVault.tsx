@@ -8,6 +8,7 @@ import { shownError } from '../../shownError.ts';
 import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
 import { shortName } from '../entries/entryText.ts';
+import { fewAtATime } from '../entries/fewAtATime.ts';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
@@ -64,11 +65,10 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   }
 
   async function importReviewedPasswords(found: ImportedEntry[], isCancelled: () => boolean): Promise<string> {
-    const encrypting = found.map(async ({ password, ...entry }) => ({
-      ...entry,
-      secret: await encryptWidgetSecret('password-vault', password),
-    }));
-    const encrypted = await Promise.all(encrypting).catch(() => null);
+    const encrypted = await fewAtATime(found, async ({ password, ...entry }) => {
+      if (isCancelled()) throw new Error();
+      return { ...entry, secret: await encryptWidgetSecret('password-vault', password) };
+    }).catch(() => null);
     if (isCancelled()) return '';
     if (!encrypted) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
