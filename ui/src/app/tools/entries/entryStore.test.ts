@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
-import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
 import { endAll } from '../../store.ts';
 import { addEntries, deleteEntry, editEntry } from './changes.ts';
@@ -9,6 +9,7 @@ import type { StoredEntry } from './storedEntry.ts';
 
 const KEPT = 'vxr.widget.password-vault.entries';
 
+let fake: FakeBridge;
 let kept: Map<string, string>;
 let isStorageFull: boolean;
 let hasDiskRoom: boolean;
@@ -18,15 +19,20 @@ let faults: ('unreachable' | 'crashing after each call' | 'full')[];
 
 beforeEach(() => {
   [kept, isStorageFull, hasDiskRoom, stored, faults] = [new Map(), false, true, [], []];
-  vi.stubGlobal('localStorage', {
+  const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem(key: string, value: string) {
       if (isStorageFull) throw new Error('QuotaExceededError');
       kept.set(key, value);
     },
     removeItem: (key: string) => kept.delete(key),
-  });
-  const fake = createFakeBridge();
+  };
+  const listsKeys: ProxyHandler<typeof storage> = {
+    ownKeys: () => [...kept.keys()],
+    getOwnPropertyDescriptor: () => ({ enumerable: true, configurable: true }),
+  };
+  vi.stubGlobal('localStorage', new Proxy(storage, listsKeys));
+  fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
   fake.host('has-storage-room', () => hasDiskRoom);
   fake.backend('/widgets/entries', ({ method, json }: EndpointRequest) => {
@@ -128,6 +134,18 @@ test('another window receives a change even if the page’s storage is full', as
   await one.change(addEntries([entry('new', 1)]));
   await vi.waitFor(() => expect(shown(other)).toEqual(['new']));
   endAll(ends)();
+});
+
+test('deleting all entries in another window also deletes changes that the backend does not have yet', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const window = await open();
+  const end = window.follow();
+  faults = new Array(20).fill('unreachable');
+  await window.change(addEntries([entry('unsent', 1)]));
+  fake.push('widget-data-clear', { widgetId: 'password-vault', ts: 1 });
+  await window.load();
+  expect(window.getState()).toEqual({ entries: [], isComplete: true });
+  end();
 });
 
 test('if the backend cannot delete all entries, they stay in the list', async () => {

@@ -63,7 +63,9 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
     const changes = joinChanges(kept(), own);
     shown.setState({ entries: sort(applyChanges(changes, known ?? [])), isComplete: known !== null });
   }
+  /** Each window removes the changes itself: a removal by another one arrives later, and until then they would count. */
   function forget(): void {
+    removeWidgetValues(widgetId);
     known = [];
     own = new Map();
     shown.setState({ entries: [], isComplete: true });
@@ -113,8 +115,7 @@ export function createEntryStore(widgetId: EntryToolId, clock: Clock = systemClo
 
   async function clearAll(): Promise<boolean> {
     if (!(await globalThis.desktopBridge?.clearWidgetData?.(widgetId))) return false;
-    await inTurnWithStorage(() => removeWidgetValues(widgetId));
-    forget();
+    await inTurnWithStorage(forget);
     return true;
   }
 
