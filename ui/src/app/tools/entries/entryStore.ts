@@ -5,12 +5,12 @@
 import { type Clock, systemClock } from '../../clock.ts';
 import { PATIENCE_MS, withinPatience } from '../../patience.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
+import { inTurnWithPageStorage } from '../pageStorageTurns.ts';
 import { removeWidgetValues, widgetStorageKey } from '../toolValues.ts';
 import { applyChanges, type Changes, changesSince, joinChanges } from './changes.ts';
 import { readBackend, writeBackend } from './entryRequests.ts';
 import { inTurn } from './inTurn.ts';
 import { CHANGES, forgetChanges, keepChanges, readChanges } from './keptChanges.ts';
-import { inTurnWithPageStorage } from './pageStorageTurns.ts';
 import { type Entries, type StoredEntry, versionOf } from './storedEntry.ts';
 
 /** The time by which each tool sorts its entries, newest first. */
