@@ -33,7 +33,7 @@ export function useShownPanels({ compose, direct, incoming }: FilesRuntime): Pan
 }
 
 export const TransferPanels = ({ panels, ...props }: PanelProps & { panels: Panel[] }) => (
-  <div className="files-panels files-scroll">
+  <div className="files-panels">
     {panels.map((panel) => {
       const Shown = PANELS[panel];
       return <Shown key={panel} {...props} />;

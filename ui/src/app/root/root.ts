@@ -19,6 +19,7 @@ import {
   type PageKey,
   ROUTES,
 } from '../routes.ts';
+import { createSecurityAlerts, type SecurityAlerts } from '../security/alerts/securityAlerts.ts';
 import { requestSettingsSection, type SettingsSection } from '../settings/settingsSections.ts';
 import { createStore, derive, endAll, type Readable, type Store } from '../store.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
@@ -47,6 +48,7 @@ export interface Root extends Runtimes {
   /** The profiles page waits for a certificate, so the user cannot leave it. */
   profileWaiting: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
+  securityAlerts: SecurityAlerts;
   qkdActivity: Store<QkdActivity>;
   /** The tool that the tools page should open next. */
   requestedTool: Store<ToolId | null>;
@@ -102,6 +104,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const accountNotice = createStore('');
   const profileWaiting = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
+  const securityAlerts = createSecurityAlerts(clock);
   const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
@@ -197,6 +200,7 @@ export function createRoot(clock: Clock = systemClock): Root {
       on('auth-started', signIn.onStarted),
       on('ad-auth-result', (result) => void signIn.onResult(result)),
       on('totp-qr', enrolmentQr.onPushed),
+      on('security-alert', securityAlerts.add),
     ];
   }
 
@@ -254,6 +258,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     accountNotice,
     profileWaiting,
     backendNotice,
+    securityAlerts,
     qkdActivity,
     requestedTool,
     selectPage,
