@@ -19,7 +19,7 @@ import { rdpBrokerErrorText, rdpDenialText, rdpFailureText, requesterName } from
 import { errorText } from '../../requests.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
-import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
+import { peerSupportsTerminal, readRdpFavourites, setRdpFavourite } from './peers.ts';
 
 export const REFRESH_MS = 5000;
 /** The broker has denied a request by then. A backend that has crashed does not report it. */
@@ -405,7 +405,8 @@ export function createRemoteDesktop(clock: Clock) {
     cancel,
     endSession,
     chooseType: (requestType: SessionType) => change({ requestType }),
-    toggleFavourite: (deviceId: string) => change({ favourites: toggleRdpFavourite(state().favourites, deviceId) }),
+    toggleFavourite: (deviceId: string) =>
+      change({ favourites: setRdpFavourite(deviceId, !state().favourites.includes(deviceId)) }),
     dismissError: () => change({ error: '' }),
     /** Hides the message until it changes. */
     dismiss(message: 'brokerError' | 'note'): void {
