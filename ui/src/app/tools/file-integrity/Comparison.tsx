@@ -63,7 +63,6 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
       // right.
       dir={value ? 'ltr' : undefined}
       spellCheck={false}
-      autoComplete="off"
       autoCapitalize="off"
     />
   );
