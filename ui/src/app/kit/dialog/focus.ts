@@ -87,9 +87,15 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
-/** Returns the focus, unless it has moved out of the box in the meantime. */
+/**
+ * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone, the page gets the focus,
+ * so that the next Tab continues there.
+ */
 export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
   const isFree = !focused || focused === document.body || box.contains(focused);
-  if (isFree && before?.isConnected && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (!isFree || !(before instanceof HTMLElement)) return;
+  const target = before.isConnected ? before : document.querySelector<HTMLElement>('.q-page, .tk-tool');
+  if (target !== before) target?.setAttribute('tabindex', '-1');
+  target?.focus({ preventScroll: true });
 }
