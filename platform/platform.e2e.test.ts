@@ -133,6 +133,16 @@ test('the first window of a browser that was started before the platform is reus
   await platform.close();
 });
 
+test('a first page that is missing is reported', async () => {
+  await real.platform.close();
+  const firstPage = 'file:///nowhere.html#/boot';
+  const browser = startBrowser({ profileDir: join(real.folder, 'profile'), firstPage });
+  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+  const window = platform.createWindow({ url: firstPage, bounds: PLACE, bridge: true });
+  expect(await next(window, 'load-failed')).toMatchObject({ description: 'ERR_FILE_NOT_FOUND', mainFrame: true });
+  await platform.close();
+});
+
 test("the proxy for a site follows the desktop's settings", async () => {
   await real.close();
   vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
