@@ -67,7 +67,7 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
   const launch = (at: number) => {
     stop = new AbortController();
     const role = withWindows(firstPage, windowClass, at);
-    const launched = launchBrowser({ program, profileDir, features, role, signal: stop.signal });
+    const launched = launchBrowser({ program, profileDir, features, role, env: REACHABLE, signal: stop.signal });
     launched.catch(() => {});
     return launched;
   };
@@ -117,6 +117,12 @@ function readScale(file: string): number | undefined {
  * lose the host.
  */
 const NO_SYSTEM_BUS = { DBUS_SYSTEM_BUS_ADDRESS: 'disabled:' };
+
+/**
+ * Otherwise a screen reader that is turned on later would never find the windows. The browser only describes its pages
+ * once a screen reader asks.
+ */
+const REACHABLE = { ACCESSIBILITY_ENABLED: '1' };
 
 interface LaunchOptions {
   program: string;
