@@ -132,6 +132,7 @@ function parseColor(color: string): { r: number; g: number; b: number } {
 /** Makes the page behave like a desktop window, and moves the window when its page is dragged. */
 function installBehaviour(session: Session, options: WindowOptions, xWindow: XWindow, runImmediately: boolean) {
   const behaviour = windowBehaviour({
+    title: options.title,
     frameless: options.frameless ?? false,
     resizable: !options.fixedSize,
     guarded: options.allowClose !== undefined,
