@@ -97,8 +97,8 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
         profileDir: join(profileDir, 'Unseen'),
         features,
         role: ['--headless=new', ...switches],
-        // Some switches refer to things by their names in the browser's language.
-        env: { LANGUAGE: 'en' },
+        // Some switches refer to things by their names in the browser's language. Screen readers would announce a window.
+        env: { LANGUAGE: 'en', ACCESSIBILITY_ENABLED: '0' },
       }),
     close: () => close(running),
   };
