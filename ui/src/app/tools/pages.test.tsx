@@ -80,7 +80,8 @@ test('a wide window shows the tools in pages', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }));
   await showTools();
   expect(screen.queryByRole('button', { name: 'Previous tools' })).toBeNull();
-  const shown = () => screen.getAllByRole('button', { name: /^Open/ }).map((button) => button.getAttribute('aria-label'));
+  const shown = () =>
+    screen.getAllByRole('button', { name: /^Open/ }).map((button) => button.getAttribute('aria-label'));
   const seen = new Set(shown());
   while (screen.queryByRole('button', { name: 'More tools' })) {
     await press('More tools');

@@ -110,7 +110,8 @@ function AutomaticCheck({ scan }: { scan: PcScanController }) {
         <TkToggle
           label={t('checkAutomatically')}
           checked={enabled}
-          disabled={!schedule || isSavingSchedule}
+          disabled={!schedule}
+          busy={isSavingSchedule}
           onChange={(on) => scan.changeSchedule({ enabled: on })}
         />
       }

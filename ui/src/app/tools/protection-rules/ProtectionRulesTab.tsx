@@ -152,7 +152,8 @@ function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
               label={name}
               title={lock.reason || undefined}
               checked={enabled}
-              disabled={available === false || isPending || !enrolled || lock.locked}
+              disabled={available === false || !enrolled || lock.locked}
+              busy={isPending}
               onChange={(on) => protection.setRule(id, on, 'feature')}
             />
           </span>
