@@ -22,7 +22,7 @@ export function createFileRequests(
     try {
       if ((await stat(path)).size > MAX_TEXT_FILE_BYTES)
         return { error: OWN_TEXTS['widgets.content.passwordVault.fileTooLarge'] };
-      return { content: await readFile(path, 'utf8') };
+      return { content: textIn(await readFile(path)) };
     } catch (error) {
       return { error: (error as Error).message };
     }
@@ -74,6 +74,15 @@ export function createFileRequests(
       },
     } satisfies PageHandlers,
   };
+}
+
+/** Files that are not in UTF-8 are mostly from Windows programs, such as spreadsheets. */
+function textIn(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
 }
 
 /**

@@ -2,17 +2,12 @@ import type { HashFileReply } from '../../../../../contract/index.ts';
 
 export type Fingerprint = Extract<HashFileReply, { ok: true }>['fingerprints'][number];
 
-/** By the number of hexadecimal digits. */
-const FINGERPRINT_LENGTHS = new Map([
-  [32, 'MD5'],
-  [40, 'SHA-1'],
-  [64, 'SHA-256'],
-  [128, 'SHA-512'],
-]);
+/** In hexadecimal digits. */
+const FINGERPRINT_LENGTHS = [32, 40, 64, 128];
 const FINGERPRINT_WORD = /^(sha-?256|sha-?512|sha-?1|md5)/;
 
-export const isHexFingerprint = (text: string): boolean =>
-  FINGERPRINT_LENGTHS.has(text.length) && /^[0-9a-f]+$/.test(text);
+const isHexFingerprint = (text: string): boolean =>
+  FINGERPRINT_LENGTHS.includes(text.length) && /^[0-9a-f]+$/.test(text);
 
 /**
  * Finds the fingerprint in a text from a web site. It can be written in groups, or next to the algorithm and the file's
@@ -34,13 +29,30 @@ export interface Verdict {
   algorithm: string;
 }
 
-/** Compares the published fingerprint with the file's fingerprint of the same algorithm. Null if either is missing. */
-export function compareFingerprints(published: string, fingerprints: readonly Fingerprint[]): Verdict | null {
+/**
+ * Compares the published fingerprint with the file's fingerprint of the same algorithm. If several were published, the
+ * strongest algorithm counts. Null if either is missing.
+ */
+export function compareFingerprints(
+  published: string,
+  fingerprints: readonly Fingerprint[],
+  fileName: string,
+): Verdict | null {
   if (!published.trim() || fingerprints.length === 0) return null;
-  const wanted = parseFingerprint(published);
-  const algorithm = isHexFingerprint(wanted) ? FINGERPRINT_LENGTHS.get(wanted.length) : undefined;
-  const own = fingerprints.find(({ name }) => name === algorithm);
+  const wanted = publishedFor(fileName, published);
+  const own = fingerprints.find(({ hex }) => wanted.some(({ length }) => length === hex.length));
   if (!own) return { kind: 'unknown', algorithm: '' };
-  if (own.hex !== wanted) return { kind: 'mismatch', algorithm: own.name };
+  if (!wanted.includes(own.hex)) return { kind: 'mismatch', algorithm: own.name };
   return { kind: own.weak ? 'matchWeak' : 'match', algorithm: own.name };
+}
+
+/** Web sites often publish a list for several files. If no line has the file's name, it may have been renamed. */
+function publishedFor(fileName: string, published: string): string[] {
+  const namesFile = new RegExp(`(^|[\\s/*(])${RegExp.escape(fileName)}($|[\\s)])`);
+  const lines = published.split('\n').filter((line) => isHexFingerprint(parseFingerprint(line)));
+  const named = lines.filter((line) => namesFile.test(line));
+  // Without any names, it is a single fingerprint, which may have been broken into lines.
+  const isList = lines.length > 0 && /[^\s:\da-f]/i.test(published);
+  const counting = isList ? (named.length > 0 ? named : lines) : [published];
+  return counting.map(parseFingerprint).filter(isHexFingerprint);
 }

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../../counted.ts';
 import { PasswordVaultIcon } from '../../kit/icons.ts';
@@ -23,8 +23,7 @@ export function VaultList(props: VaultListProps) {
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const [sort, setSort] = useState<VaultSort>('recent');
-  const wanted = useDeferredValue(query);
-  const found = useMemo(() => listVaultEntries(t, entries, wanted, sort), [t, entries, wanted, sort]);
+  const found = useMemo(() => listVaultEntries(t, entries, query, sort), [t, entries, query, sort]);
 
   return (
     <EntryList
@@ -56,13 +55,14 @@ export function VaultList(props: VaultListProps) {
             : t('widgets.content.passwordVault.sortAz')}
         </TkButton>
       }
-      isFound={found.length > 0}
+      found={found}
       footer={
         <TkExtensionPill label={t('tools.extension')} title={t('tools.extensionTitle')} onClick={onOpenExtension} />
       }
     >
       <VaultRows
         found={found}
+        addedId={screen.addedId}
         secrets={secrets}
         onMessage={screen.setMessage}
         onToast={onToast}
