@@ -46,10 +46,12 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
 /** For modal dialogs. If a control in the dialog already has the focus, it keeps it. */
 export function useModalFocus(card: ElementRef): void {
   // Read during rendering, because a field of the dialog may take the focus as soon as it is on the page.
-  const [before] = useState(() => document.activeElement);
+  const [opener] = useState(() => document.activeElement);
   useEffect(() => {
     const box = card.current;
     if (!box) return;
+    // If this dialog replaces another one, that one has just returned the focus.
+    const before = opener?.isConnected ? opener : document.activeElement;
     if (!box.contains(document.activeElement)) box.focus({ preventScroll: true });
 
     const onKeyDown = (event: KeyboardEvent) => {
@@ -62,7 +64,7 @@ export function useModalFocus(card: ElementRef): void {
       document.removeEventListener('keydown', onKeyDown, true);
       returnFocus(before, box);
     };
-  }, [card, before]);
+  }, [card, opener]);
 }
 
 /** For a back link that closes its view. Returns the focus to the control that opened the view, if it still exists. */
