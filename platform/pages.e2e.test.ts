@@ -33,7 +33,9 @@ let address: string;
 beforeAll(async () => {
   real = await startRealPlatform();
   site = createServer((request, response) => {
-    if (request.url === '/leads-away') response.writeHead(302, { location: '/done?code=7' });
+    const { searchParams } = new URL(request.url ?? '', address);
+    const location = searchParams.get('redirect');
+    if (location) response.writeHead(302, { location });
     response.end('<title>A site</title>words<script>parent.postMessage(typeof desktopBridge, "*")</script>');
   });
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
@@ -210,17 +212,22 @@ test("only the client's own pages may read the clipboard without asking the user
   expect(await own.run(clipboard)).toBe('prompt');
 });
 
-test('every redirect needs permission', async () => {
+test.each([
+  ['a redirect', '/?redirect=/done?code=7', '', '/done?code=7'],
+  ['a redirect to another program', '/?redirect=example-login://done?code=7', '', 'example-login://done?code=7'],
+  ['a link to another program', '/', 'example-login://done?code=7', 'example-login://done?code=7'],
+])('%s needs permission', async (_name, path, link, target) => {
   const asked: string[] = [];
   const window = real.platform.createWindow({
-    url: `${address}/leads-away`,
+    url: address + path,
     bounds: { width: 300, height: 300 },
     allowNavigation(url) {
       asked.push(url);
-      return !new URL(url).searchParams.get('code');
+      return false;
     },
   });
-  await eventually(() => expect(asked).toEqual([`${address}/done?code=7`]));
+  if (link) await window.run(`void (location.href = '${link}')`);
+  await eventually(() => expect(asked).toEqual([new URL(target, address).href]));
   window.destroy();
 });
 

@@ -200,6 +200,8 @@ export function createMainWindowController(services: Services, state: WindowStat
     deliver,
     /** To be called when the page is ready for deliveries. */
     pageListens: deliveries.pageListens,
+    /** To be called when it no longer is, until it calls `pageListens` again. */
+    pagePauses: deliveries.pagePauses,
 
     showLinkInspectorFor(link: unknown): void {
       const text = typeof link === 'string' ? link.trim() : '';
