@@ -73,7 +73,7 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
   const launch = (at: number) => {
     stop = new AbortController();
     const role = withWindows(firstPage, windowClass, at);
-    const launched = launchBrowser({ program, profileDir, features, role, signal: stop.signal });
+    const launched = launchBrowser({ program, profileDir, features, role, env: REACHABLE, signal: stop.signal });
     launched.catch(() => {});
     return launched;
   };
@@ -103,8 +103,8 @@ export function startBrowser(options: BrowserOptions): ScaledBrowser {
         profileDir: join(profileDir, 'Unseen'),
         features,
         role: ['--headless=new', ...switches],
-        // Some switches refer to things by their names in the browser's language.
-        env: { LANGUAGE: 'en' },
+        // Some switches refer to things by their names in the browser's language. Screen readers would announce a window.
+        env: { LANGUAGE: 'en', ACCESSIBILITY_ENABLED: '0' },
       }),
     close: () => close(running),
   };
@@ -123,6 +123,12 @@ function readScale(file: string): number | undefined {
  * lose the host.
  */
 const NO_SYSTEM_BUS = { DBUS_SYSTEM_BUS_ADDRESS: 'disabled:' };
+
+/**
+ * Otherwise a screen reader that is turned on later would never find the windows. The browser only describes its pages
+ * once a screen reader asks.
+ */
+const REACHABLE = { ACCESSIBILITY_ENABLED: '1' };
 
 interface LaunchOptions {
   program: string;
@@ -173,6 +179,9 @@ const withWindows = (firstPage: string, windowClass: string, scale: number): str
   `--app=${firstPage}`,
   `--class=${windowClass}`,
   `--force-device-scale-factor=${scale}`,
+  // Otherwise the browser gives its windows frames for a moment when the desktop turns dark or light, and GNOME moves
+  // them. Pages get their theme from the host, so this only affects the browser's own menus.
+  '--force-dark-mode',
   // Window positions and docking require X11, which is XWayland on a Wayland desktop.
   '--ozone-platform=x11',
 ];

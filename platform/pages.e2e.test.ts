@@ -44,7 +44,10 @@ beforeAll(async () => {
 beforeEach(() => {
   real.host.request = async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`));
 });
-afterEach(() => real.closeWindows());
+afterEach(() => {
+  real.closeWindows();
+  vi.unstubAllEnvs();
+});
 afterAll(async () => {
   site.close();
   await real.close();
@@ -57,6 +60,26 @@ test('the bridge exists before the first script, and only in the main frame of w
   await eventually(async () => expect(await withBridge.run('[early, inner]')).toEqual(['object', 'undefined']));
   const without = await real.open(page);
   expect(await without.run('early')).toBe('undefined');
+});
+
+test.each([
+  ['the region', { LC_TIME: 'de_DE.UTF-8', LANG: 'en_US.UTF-8' }, '05.11.2026 5. Nov. 1.234,5'],
+  ['a region with other digits', { LC_ALL: 'ar_EG.UTF-8' }, '05\u200f/11\u200f/2026 5 نوفمبر 1,234.5'],
+  ['a region that the browser does not know', { LANG: 'is_IS.UTF-8' }, '05/11/2026 5 Nov 1,234.5'],
+  ['no region', { LC_ALL: 'C.UTF-8', LANG: 'de_DE.UTF-8' }, '11/05/2026 Nov 5 1,234.5'],
+])('dates and numbers are written as in %s, also after a reload', async (_case, variables, written) => {
+  for (const [name, value] of Object.entries({ LC_ALL: '', LC_TIME: '', LANG: '', ...variables }))
+    vi.stubEnv(name, value);
+  const window = await real.open('', { bridge: true });
+  const write = `(() => {
+    const [date, day] = [new Date(2026, 10, 5), { day: 'numeric', month: 'short' }];
+    const digits = { day: '2-digit', month: '2-digit', year: 'numeric' };
+    return [date.toLocaleDateString([], digits), date.toLocaleDateString([], day), (1234.5).toLocaleString()].join(' ');
+  })()`;
+  expect(await window.run(write)).toBe(written);
+  window.reload();
+  await next(window, 'load-finished');
+  expect(await window.run(write)).toBe(written);
 });
 
 test('requests, messages and pushes keep their order, and may contain byte arrays anywhere', async () => {

@@ -145,8 +145,11 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
     // The browser asks the same question before a new document and before the window closes.
-    session.tell('Page.handleJavaScriptDialog', { accept: leaving || rules.allowClose() });
+    const accept = leaving || rules.allowClose();
     leaving = false;
+    // The browser brings the window forward for its question, so nobody can minimise it before that is answered.
+    const answered = session.send('Page.handleJavaScriptDialog', { accept });
+    answered.then(() => accept || events.raise('close-refused', undefined)).catch(() => {});
   });
 
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));

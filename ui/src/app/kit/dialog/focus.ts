@@ -67,7 +67,7 @@ export function useModalFocus(card: ElementRef): void {
   }, [card, opener]);
 }
 
-/** For a back link that closes its view. Returns the focus to the control that opened the view, if it still exists. */
+/** For a control whose view closes with it. Returns the focus to the control that opened the view, if it still exists. */
 export function useReturningFocus(backLink: ElementRef): void {
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
