@@ -134,11 +134,11 @@ test("asks about a colleague's file on any page, and receives it", async () => {
   await main.waitFor('Connection successful.');
   await backend.files.offer('Grace Okafor', 'Plan.pdf', 1000);
   await main.waitFor('wants to send you "Plan.pdf" with size 1000 B');
-  const isAsked = () => main.window.run(`document.body.innerText.includes('Do you want to accept it?')`);
-  // The question ignores clicks that come too soon.
+  // The dialog ignores clicks until the user can have read it.
   await eventually(async () => {
-    if (await isAsked()) await main.click('Yes');
-    expect(await isAsked()).toBe(false);
+    const isAsking = await main.window.run(`document.body.innerText.includes('wants to send you')`);
+    if (isAsking) await main.click('Yes');
+    expect(isAsking).toBe(false);
   });
   await main.waitFor('/Plan.pdf');
 });

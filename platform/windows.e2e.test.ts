@@ -206,7 +206,7 @@ test('files can be chosen on a desktop that has no dialogs of its own', async ()
   await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
   await xdotool('key', 'Escape');
   expect(await chosen).toEqual([]);
-  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no such dialog');
+  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no file dialogs');
 });
 
 test('displays follow the panels of the desktop', async () => {

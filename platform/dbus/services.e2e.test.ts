@@ -136,7 +136,7 @@ test('a notice escapes its text, and reports clicks', async () => {
 
 test('file dialogs belong to their window and return paths; it is an error if the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no such dialog');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no file dialogs');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [

@@ -420,5 +420,5 @@ test("the host gets its texts in the page's language, with their placeholders", 
   const request = 'notifications.desktop.screenRequestText';
   expect(words()).toMatchObject({ [request]: '{{name}} möchte diesen Computer sehen und steuern.' });
   await i18next.changeLanguage('en');
-  expect(words()).toMatchObject({ [request]: OWN_TEXTS[request] });
+  expect(words()).toEqual(OWN_TEXTS);
 });

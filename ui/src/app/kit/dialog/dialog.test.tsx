@@ -65,6 +65,18 @@ test('Tab stays inside a layer, and the focus returns when it closes', () => {
   opener.remove();
 });
 
+test('if the control that opened a layer cannot take the focus back, the page gets it', () => {
+  const page = document.body.appendChild(document.createElement('main'));
+  page.className = 'app-root';
+  const opener = page.appendChild(document.createElement('button'));
+  opener.focus();
+  const { rerender } = render(<Layer />);
+  opener.disabled = true;
+  rerender(<Layer active={false} />);
+  expect(document.activeElement).toBe(page);
+  page.remove();
+});
+
 test('Enter runs the main action, unless a control has the focus or a dialog is open', () => {
   const onEnter = vi.fn();
   const { rerender } = render(<Layer onEnter={onEnter} />);

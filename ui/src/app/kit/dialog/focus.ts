@@ -89,16 +89,14 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
 }
 
 /**
- * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone, the page gets it, so
- * that the keyboard continues there.
+ * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone or disabled, the page
+ * gets it, so that the keyboard continues there.
  */
 export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
   if (focused && focused !== document.body && !box.contains(focused)) return;
-  if (before instanceof HTMLElement && before.isConnected && before !== document.body) {
-    before.focus({ preventScroll: true });
-    return;
-  }
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (before === document.activeElement && before !== document.body) return;
   const page = document.querySelector<HTMLElement>('.app-root, .widget-window');
   page?.setAttribute('tabindex', '-1');
   page?.focus({ preventScroll: true, focusVisible: false });
