@@ -20,8 +20,6 @@ export interface Bus {
   /** Reports whether a service is available, now and whenever that changes. */
   follow(service: string, changed: (present: boolean) => void): Unsubscribe;
   offer(path: string, definition: DefinedInterface): Promise<void>;
-  /** Registers a well-known name for the client. */
-  claim(name: string): Promise<void>;
   close(): void;
 }
 
@@ -96,9 +94,6 @@ function openBus(client: MessageBus): Bus {
     },
     async offer(path, definition) {
       await client.export(path, definition);
-    },
-    async claim(name) {
-      await client.ownName(name);
     },
     close: () => void client.close(),
   };

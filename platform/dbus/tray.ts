@@ -82,8 +82,6 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
     await Promise.all([bus.offer(ITEM_PATH, item), bus.offer(MENU_PATH, busMenu.definition)]);
     announce = (change) => item.emit[change]?.();
 
-    const itemName = `org.kde.StatusNotifierItem-${process.pid}-1`;
-    await bus.claim(itemName);
     const lookForPanel = () =>
       bus.call(PROPERTIES, 'Get', 'ss', WATCHER.interface, 'IsStatusNotifierHostRegistered').then(
         (answer) => {
@@ -98,7 +96,8 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
       isRegistered = false;
       if (!present) return;
       await lookForPanel();
-      bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', itemName).then(
+      // GNOME's extension for tray icons also watches well-known names, and may then lose the icon while it loads it.
+      bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', bus.name).then(
         () => {
           isRegistered = true;
         },
