@@ -76,13 +76,14 @@ export function createFileRequests(
   };
 }
 
-/** Files that are not in UTF-8 are mostly from Windows programs, such as spreadsheets. */
+/**
+ * Files that are not in UTF-8 are mostly from Windows programs, such as spreadsheets. If only a part cannot be read, it
+ * is damaged, and has U+FFFD in its place.
+ */
 function textIn(bytes: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
+  const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
+  const isOther = text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text);
+  return isOther ? new TextDecoder('windows-1252').decode(bytes) : text;
 }
 
 /**

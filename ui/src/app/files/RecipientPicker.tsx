@@ -70,6 +70,11 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
     chips.push({ id: 'groups', label: t('files.filter.groups'), count: groups.length });
   }
 
+  const placeholder = () => {
+    if (isPreparing) return t('files.compose.searchLabel');
+    if (showsGroups) return t('files.compose.searchGroups', counted(groups.length));
+    return t('files.compose.searchUsers', counted(everybody.length));
+  };
   const emptyText = () => {
     if (recipientsError) return recipientsError;
     if (query) {
@@ -101,11 +106,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
           <SearchIcon />
           <input
             value={search}
-            placeholder={
-              showsGroups
-                ? t('files.compose.searchGroups', counted(groups.length))
-                : t('files.compose.searchUsers', counted(everybody.length))
-            }
+            placeholder={placeholder()}
             aria-label={t('files.compose.searchLabel')}
             autoComplete="off"
             spellCheck={false}

@@ -20,7 +20,7 @@ test('only the rows near the visible part are rendered, and the one that has the
     disconnect() {}
   }
   vi.stubGlobal('IntersectionObserver', FakeObserver);
-  const items = Array.from({ length: 45 }, (_, at) => `row ${at}`);
+  let items = Array.from({ length: 45 }, (_, at) => `row ${at}`);
   const list = (wantedKey?: string) => (
     <LongList items={items} keyOf={(item) => item} wantedKey={wantedKey ?? null}>
       {(item) => <button type="button">{item}</button>}
@@ -43,4 +43,12 @@ test('only the rows near the visible part are rendered, and the one that has the
   expect(blocks()).toEqual([2]);
   view.rerender(list('row 44'));
   expect(blocks()).toEqual([2, 3]);
+
+  // A row that moves to another place keeps the focus.
+  const last = screen.getByText('row 39');
+  act(() => last.focus());
+  items = ['new', ...items];
+  view.rerender(list());
+  expect(document.activeElement).toBe(last);
+  expect(rows()).toContain(41);
 });

@@ -26,25 +26,40 @@ export function LongList<Item>(props: LongListProps<Item>) {
   const { items, keyOf, role = 'list', label, wantedKey, children } = props;
   /** In pixels. Measured in the first block, for those that are not rendered. */
   const [rowHeight, setRowHeight] = useState(60);
-  const starts = Array.from({ length: Math.ceil(items.length / BLOCK_SIZE) }, (_, block) => block * BLOCK_SIZE);
+  /** The row that last had the focus, and its place in the blocks. */
+  const [focused, setFocused] = useState<{ key: string; at: number } | null>(null);
+  // If rows are added or removed before that row, the blocks move along with it. In another block, it would be a new
+  // element without the focus.
+  const focusedIndex = focused ? items.findIndex((item) => keyOf(item) === focused.key) : -1;
+  const shift = focused && focusedIndex >= 0 ? focused.at - focusedIndex : 0;
+  const firstBlock = Math.floor(shift / BLOCK_SIZE);
+  const endBlock = Math.ceil((shift + items.length) / BLOCK_SIZE);
+  const blocks = Array.from({ length: endBlock - firstBlock }, (_, at) => firstBlock + at);
   const semantics = { role, 'aria-label': label };
   return (
     <div className="long-list" {...semantics}>
-      {starts.map((start) => {
-        const block = items.slice(start, start + BLOCK_SIZE);
-        const isWanted = wantedKey ? block.some((item) => keyOf(item) === wantedKey) : false;
+      {blocks.map((number) => {
+        const start = Math.max(0, number * BLOCK_SIZE - shift);
+        const block = items.slice(start, (number + 1) * BLOCK_SIZE - shift);
+        const isWanted = block.some((item) => [wantedKey, focused?.key].includes(keyOf(item)));
         return (
           <Block
-            key={start}
+            key={number}
             isWanted={isWanted}
             height={block.length * rowHeight}
             onRowHeight={start === 0 ? setRowHeight : undefined}
           >
             {() =>
               block.map((item, at) => {
+                const key = keyOf(item);
                 const place = { 'aria-posinset': start + at + 1, 'aria-setsize': items.length };
                 return (
-                  <div key={keyOf(item)} {...(role === 'list' && { role: 'listitem', ...place })}>
+                  // biome-ignore lint/a11y/noStaticElementInteractions: the focus is that of the row's controls
+                  <div
+                    key={key}
+                    {...(role === 'list' && { role: 'listitem', ...place })}
+                    onFocus={() => key !== focused?.key && setFocused({ key, at: start + at + shift })}
+                  >
                     {children(item, place)}
                   </div>
                 );
@@ -68,7 +83,6 @@ interface BlockProps {
 function Block({ isWanted, height, onRowHeight, children }: BlockProps) {
   const block = useRef<HTMLDivElement>(null);
   const [isNear, setNear] = useState(onRowHeight !== undefined);
-  const [hasFocus, setHasFocus] = useState(false);
   // While another view covers the list, the browser would report that no block is near. Layout effects end before that.
   useLayoutEffect(() => {
     if (!block.current) return;
@@ -81,18 +95,9 @@ function Block({ isWanted, height, onRowHeight, children }: BlockProps) {
     observer.observe(block.current);
     return () => observer.disconnect();
   }, [onRowHeight]);
-  const isRendered = isNear || isWanted || hasFocus;
+  const isRendered = isNear || isWanted;
   return (
-    <div
-      ref={block}
-      role="none"
-      style={isRendered ? undefined : { height }}
-      onFocus={() => setHasFocus(true)}
-      // If the whole window loses the focus, the element keeps it.
-      onBlur={({ currentTarget, relatedTarget }) =>
-        setHasFocus(currentTarget.contains((relatedTarget as Element | null) ?? document.activeElement))
-      }
-    >
+    <div ref={block} role="none" style={isRendered ? undefined : { height }}>
       {isRendered && children()}
     </div>
   );

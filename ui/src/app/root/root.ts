@@ -56,8 +56,11 @@ export interface Root extends Runtimes {
   selectPage(page: string): void;
   openTool(id: ToolId): void;
   openSettings(section: SettingsSection): void;
-  /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
-  connect(): void;
+  /**
+   * Connects from any page. Opens the network page if the user has to select a profile, enter a code or scan a QR code
+   * first. `showWindow` is then called as well.
+   */
+  connect(options?: { showWindow?: () => void }): void;
   openAccounts(): void;
   /** Opens the access profiles of the selected account. */
   openProfiles(): void;
@@ -86,7 +89,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const navigation = createNavigation();
   const accounts = createAccountList(clock);
   const startup = createStartup(clock, navigation, accounts);
-  const signIn = createDirectorySignIn(navigation, startup);
+  const signIn = createDirectorySignIn(navigation, startup, () => runtimes.notifications);
   const enrolmentQr = createEnrolmentQr(() => void accounts.reload());
 
   const gateActive = derive([accounts, appFeatures], () => isGateActive(accounts.getState(), appFeatures.getState()));
@@ -128,10 +131,14 @@ export function createRoot(clock: Clock = systemClock): Root {
     selectPage('settings');
   }
 
-  function connect() {
+  function connect({ showWindow }: { showWindow?: () => void } = {}) {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
-    if (!hasIdentity || hasMfa) selectPage(NETWORK_PAGE);
-    if (hasIdentity) void runtimes.network.toggleConnection();
+    const showPage = () => {
+      showWindow?.();
+      selectPage(NETWORK_PAGE);
+    };
+    if (!hasIdentity || hasMfa) showPage();
+    if (hasIdentity) void runtimes.network.toggleConnection({ showPage });
   }
 
   function openAccounts() {

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { AddIcon, DeleteIcon, type IconComponent, LockIcon, RefreshIcon, SearchIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
+import { showStart } from '../../kit/scrollingPage.ts';
 import { TkButton, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
@@ -163,7 +164,10 @@ const EntrySearch = ({ label, query, onChange }: EntrySearchProps) => (
       autoComplete="off"
       spellCheck={false}
       value={query}
-      onChange={({ target }) => onChange(target.value)}
+      onChange={({ target }) => {
+        onChange(target.value);
+        showStart();
+      }}
     />
   </label>
 );

@@ -48,7 +48,6 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
     type: showsPassword ? 'text' : 'password',
     disabled: job !== null,
     spellCheck: false,
-    autoComplete: 'off',
     autoCapitalize: 'off',
     dir: 'ltr',
   };

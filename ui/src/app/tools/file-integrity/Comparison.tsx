@@ -66,7 +66,6 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
       // The placeholder follows the user's language, but fingerprints are always written from left to right.
       dir={value ? 'ltr' : undefined}
       spellCheck={false}
-      autoComplete="off"
       autoCapitalize="off"
     />
   );

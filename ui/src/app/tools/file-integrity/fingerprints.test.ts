@@ -43,7 +43,9 @@ test.each([
   // A file can be forged so that only its older fingerprints match.
   [[`${MD5}  my app.iso`, `${OTHER}  my app.iso`], 'mismatch'],
   [['my app.iso:', SHA256], 'match'],
-  [[SHA256.slice(0, 30), SHA256.slice(30)], 'match'],
+  [[`${MD5}  ${OTHER}  my app.iso`], 'mismatch'],
+  [[`md5:${MD5}`, `sha256:${OTHER}`], 'mismatch'],
+  [[`SHA-256: ${SHA256.slice(0, 32)}`, SHA256.slice(32)], 'match'],
 ])('in the list %j, the verdict is %s', (lines, kind) => {
   expect(compareFingerprints(lines.join('\r\n'), fingerprints, 'my app.iso')).toMatchObject({ kind });
 });

@@ -13,14 +13,23 @@ const isHexFingerprint = (text: string): boolean =>
  * Finds the fingerprint in a text from a web site. It can be written in groups, or next to the algorithm and the file's
  * name.
  */
-export function parseFingerprint(text: string): string {
+export const parseFingerprint = (text: string): string => fingerprintsIn(text)[0] ?? joined(text);
+
+/** Without the name of the algorithm in front, and without spaces and colons. */
+const joined = (text: string): string => withoutAlgorithm(text).replace(/[\s:]/g, '');
+function withoutAlgorithm(text: string): string {
   const lower = text.trim().toLowerCase();
-  const bare = FINGERPRINT_WORD.test(lower)
-    ? lower.replace(FINGERPRINT_WORD, '').replace(/^[ :=\t]+|[ :=\t]+$/g, '')
-    : lower;
-  const joined = bare.replace(/[\s:]/g, '');
-  if (isHexFingerprint(joined)) return joined;
-  return bare.split(/\s+/).find(isHexFingerprint) ?? joined;
+  return FINGERPRINT_WORD.test(lower) ? lower.replace(FINGERPRINT_WORD, '').replace(/^[ :=\t]+|[ :=\t]+$/g, '') : lower;
+}
+
+/** Several lines can be a single fingerprint, and a single line can contain one of each algorithm. */
+function fingerprintsIn(text: string): string[] {
+  const whole = joined(text);
+  if (isHexFingerprint(whole)) return [whole];
+  const lines = text.split('\n');
+  return lines.length > 1
+    ? lines.flatMap(fingerprintsIn)
+    : withoutAlgorithm(text).split(/\s+/).filter(isHexFingerprint);
 }
 
 export interface Verdict {
@@ -49,10 +58,7 @@ export function compareFingerprints(
 /** Web sites often publish a list for several files. If no line has the file's name, it may have been renamed. */
 function publishedFor(fileName: string, published: string): string[] {
   const namesFile = new RegExp(`(^|[\\s/*(])${RegExp.escape(fileName)}($|[\\s)])`);
-  const lines = published.split('\n').filter((line) => isHexFingerprint(parseFingerprint(line)));
-  const named = lines.filter((line) => namesFile.test(line));
-  // Without any names, it is a single fingerprint, which may have been broken into lines.
-  const isList = lines.length > 0 && /[^\s:\da-f]/i.test(published);
-  const counting = isList ? (named.length > 0 ? named : lines) : [published];
-  return counting.map(parseFingerprint).filter(isHexFingerprint);
+  const named = published.split('\n').filter((line) => namesFile.test(line));
+  const ofFile = named.flatMap(fingerprintsIn);
+  return ofFile.length > 0 ? ofFile : fingerprintsIn(published);
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { counted } from '../../counted.ts';
 import { PasswordVaultIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
+import { showStart } from '../../kit/scrollingPage.ts';
 import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
 import { EntryList } from '../entries/EntryList.tsx';
 import type { EntryScreen } from '../entries/useEntryScreen.ts';
@@ -49,7 +50,12 @@ export function VaultList(props: VaultListProps) {
       query={query}
       onQuery={setQuery}
       sorting={
-        <TkButton onClick={() => setSort(sort === 'recent' ? 'az' : 'recent')}>
+        <TkButton
+          onClick={() => {
+            setSort(sort === 'recent' ? 'az' : 'recent');
+            showStart();
+          }}
+        >
           {sort === 'recent'
             ? t('widgets.content.passwordVault.sortRecent')
             : t('widgets.content.passwordVault.sortAz')}

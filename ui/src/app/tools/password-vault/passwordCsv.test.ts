@@ -37,11 +37,12 @@ test('passwords are imported unchanged, or refused and counted', () => {
     `full,f.example,,${'x'.repeat(512)}`,
     `long,l.example,,${'x'.repeat(513)}`,
     ' ,blank.example,,pw',
+    'damaged,d.example,,p\ufffdw',
     'empty,e.example,,',
     ',only.example,,pw',
   ].join('\n');
   const { format, entries, refused } = parsePasswordImport(t, text, 7);
-  expect([format, refused]).toEqual(['browser', 2]);
+  expect([format, refused]).toEqual(['browser', 3]);
   expect(entries.map(({ label, password }) => [label, password.length])).toEqual([
     ['A name of more than 24 l', 12],
     ['full', 512],

@@ -82,6 +82,16 @@ test('a scan that the end of the backend cuts off does not pass as the clean one
   expect(screen.queryByText('Your PC Is Protected')).toBeNull();
 });
 
+test('a scan that was started here and cut off has no result, even if the past scans cannot be read', async () => {
+  await open();
+  fake.backend('/widgets/pc-scan/start', { runId: 'lost' });
+  fake.backend('/widgets/pc-scan/runs', failed(503, { error: 'Gone for a moment.' }));
+  await press('Start Full Check');
+  await pass(1500);
+  screen.getByText(/^It ended before everything was checked/);
+  expect(screen.queryByText(/No Threats Found/)).toBeNull();
+});
+
 test('without its service, the tool does not pretend to know a state', async () => {
   fake.backend('/widgets/pc-scan/runs', failed(503, { error: 'service_unavailable' }));
   await open();

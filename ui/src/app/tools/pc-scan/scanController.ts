@@ -168,11 +168,11 @@ export class PcScanController {
     const isOwn = this.#awaited === '' || this.#awaited === id;
     this.#awaited = null;
     const recorded = id === status.runId ? status : runs?.entries.find((run) => run.id === id);
-    if (runs && !recorded) {
-      this.#change({ ended: { ...followed, state: INTERRUPTED }, opened: null, showsHistory: false });
+    if (id && recorded) {
+      this.#change({ ended: recorded });
+      if (isOwn) this.openRun(id);
     } else {
-      this.#change({ ended: recorded ?? null });
-      if (isOwn && id) this.openRun(id);
+      this.#change({ ended: { ...followed, state: INTERRUPTED }, opened: null, showsHistory: false });
     }
   }
 
