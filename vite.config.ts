@@ -7,7 +7,13 @@ export default defineConfig({
   root: 'ui',
   base: './',
   plugins: [react(), contentPolicy],
-  build: { target: 'chrome140', outDir: 'dist', emptyOutDir: true, modulePreload: { polyfill: false } },
+  build: {
+    target: 'chrome140',
+    outDir: 'dist',
+    emptyOutDir: true,
+    modulePreload: { polyfill: false },
+    license: { fileName: 'licences.md' },
+  },
   test: {
     root: '.',
     silent: 'passed-only',

@@ -55,6 +55,7 @@ import type {
   WidgetDataClearedEvent,
 } from './desktop.ts';
 import type { FileCryptoWork } from './endpoints/fileEncryption.ts';
+import type { OwnTextName } from './ownTexts.ts';
 import type { FramesTaken, OScreenControlMessage, RdpFrameMessage, TermFrameMessage } from './remoteSessions.ts';
 import type {
   HashFileOptions,
@@ -229,7 +230,7 @@ interface SentMessages {
   'to-python': (payload?: BackendRecord) => void;
   'tray-model': (model: TrayModel | null) => void;
   /** What the host says by itself, in the user's language, by the English text. */
-  'host-words': (words: Record<string, string>) => void;
+  'host-words': (words: Partial<Record<OwnTextName, string>>) => void;
   'show-main-page': (page: string) => void;
   'report-connection-state': (tone: string) => void;
   'request-connection-state': () => void;

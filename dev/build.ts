@@ -17,7 +17,12 @@ await build({
   configFile: false,
   root: source,
   logLevel: 'warn',
-  build: { ssr: 'host/main.ts', target: 'node24', outDir: join(app, 'host') },
+  build: {
+    ssr: 'host/main.ts',
+    target: 'node24',
+    outDir: join(app, 'host'),
+    license: { fileName: 'licences.md' },
+  },
   ssr: { noExternal: true },
   plugins: [
     {

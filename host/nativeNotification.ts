@@ -1,3 +1,4 @@
+import type { OwnTextName } from '../contract/index.ts';
 import { sanitizeNotificationText } from './noticeText.ts';
 import type { Services } from './services.ts';
 import type { MainWindow } from './windows/mainWindow.ts';
@@ -9,11 +10,11 @@ export function createNativeNotifications(
   { platform: { notices }, words }: Pick<Services, 'platform' | 'words'>,
   mainWindow: Pick<MainWindow, 'focusMainWindow'>,
 ) {
-  return function showNativeNotification(title: string, body: unknown): void {
+  return function showNativeNotification(title: OwnTextName, body: unknown): void {
     if (!notices.supported) return;
     notices.show({
       title: words.say(title),
-      body: sanitizeNotificationText(typeof body === 'string' ? words.say(body) : body),
+      body: sanitizeNotificationText(body),
       onClick: mainWindow.focusMainWindow,
     });
   };

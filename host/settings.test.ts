@@ -30,6 +30,14 @@ test('the environment takes precedence over the installation, and there is no de
     extensionIds: ['one'],
     appPort: 8057,
   });
+  for (const [referenceSite, host] of [
+    ['orvex.example', 'orvex.example'],
+    ['ftp://orvex.example', null],
+    [7, null],
+  ]) {
+    writeJsonFile(join(paths.installPrefix, 'settings.json'), { secret: 'x', referenceSite });
+    expect(load({}).referenceSite).toBe(host);
+  }
   expect(load({ ORVEX_SECRET: 'mine', ORVEX_EXTENSION_IDS: 'a,b' })).toMatchObject({
     secret: 'mine',
     extensionIds: ['a', 'b'],

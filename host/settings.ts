@@ -18,8 +18,8 @@ export interface InstallationSettings {
   /** The addresses behind the client's links to the web, by the names in `EXTERNAL_LINK_KEYS`. */
   externalLinks?: Record<string, string>;
   /**
-   * The web site that the network diagnostics contact. It has to redirect plain HTTP to its own HTTPS address, and must
-   * not have a wildcard DNS entry.
+   * The web site that the network diagnostics contact, as an address or a host name. It has to redirect plain HTTP to
+   * its own HTTPS address, and must not have a wildcard DNS entry.
    */
   referenceSite?: string;
   /** ORVEX_EXTENSION_IDS, separated by commas: more browser extensions that may use the password vault. */
@@ -68,7 +68,9 @@ function toWebAddress(value: unknown): string | null {
   const text = toText(value);
   return text && /^https?:\/\//i.test(text) ? text : null;
 }
+/** The value is a web address or a host name. */
 function toHostName(value: unknown): string | null {
-  const address = toWebAddress(value);
+  const text = toText(value);
+  const address = text?.includes('/') ? toWebAddress(text) : `https://${text ?? ''}`;
   return address && URL.canParse(address) ? new URL(address).hostname : null;
 }

@@ -1,8 +1,10 @@
-/** What the host says on the desktop by itself: in English, until the main window's page has sent its own words. */
+import { OWN_TEXTS, type OwnTextName } from '../contract/index.ts';
+import { recordOf } from './fields.ts';
+
+/** What the host says on the desktop: in English, until the main window's page has sent its own words. */
 export interface Words {
   /** `{{name}}` in the text stands for the value of that name. */
-  say(english: string, values?: Record<string, string>): string;
-  /** Takes texts of another language by the English ones; what is no text is none. */
+  say(name: OwnTextName, values?: Record<string, string>): string;
   adopt(translations: unknown): void;
 }
 
@@ -10,15 +12,17 @@ export interface Words {
 const SOFT_HYPHEN = '\u00ad';
 
 export function createWords(): Words {
-  let known = new Map<string, unknown>();
+  let known: Record<string, unknown> = {};
   return {
-    say(english, values = {}) {
-      const translated = known.get(english);
-      const text = typeof translated === 'string' && translated ? translated : english;
-      return text.replaceAll(SOFT_HYPHEN, '').replace(/\{\{(\w+)\}\}/g, (place, name: string) => values[name] ?? place);
+    say(name, values = {}) {
+      const translated = known[name];
+      const text = typeof translated === 'string' && translated ? translated : OWN_TEXTS[name];
+      return text
+        .replaceAll(SOFT_HYPHEN, '')
+        .replace(/\{\{(\w+)\}\}/g, (place, value: string) => values[value] ?? place);
     },
     adopt(translations) {
-      known = new Map(Object.entries(Object(translations)));
+      known = recordOf(translations) ?? {};
     },
   };
 }

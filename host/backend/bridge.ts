@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import type { BackendRecord } from '../../contract/index.ts';
+import { type BackendRecord, UNANSWERED } from '../../contract/index.ts';
 import { recordOf } from '../fields.ts';
 import { createLineReader } from '../lineReader.ts';
 import type { Backend, Services } from '../services.ts';
@@ -61,7 +61,7 @@ export function createBackendBridge({
       const requestId = lastRequestId;
 
       initPythonBridge();
-      if (!current) return reject(new Error(closedText(requestId)));
+      if (!current) return reject(new Error(UNANSWERED.closed(requestId)));
       const request: PendingBackendRequest = { resolve, reject, timer: undefined };
       pending.set(requestId, request);
       const startTimer = () => {
@@ -136,7 +136,7 @@ export function createBackendBridge({
     dropBackend(reason);
     broadcastToRenderer('python-bridge-reset', { reason, ts: Date.now() });
     initPythonBridge();
-    request?.reject(new Error(`Python IPC timeout (${timeoutMs}ms)`));
+    request?.reject(new Error(UNANSWERED.timeout(timeoutMs)));
   }
 
   function notWritten(requestId: number, payload: BackendRecord, error: Error): void {
@@ -165,7 +165,7 @@ export function createBackendBridge({
     if (backend !== current) return;
     log.devLog('Python bridge closed with code', code);
     current = null;
-    rejectPending(closedText);
+    rejectPending(UNANSWERED.closed);
     reportBackendExit(backend, code);
   }
 
@@ -203,7 +203,7 @@ export function createBackendBridge({
     const dropped = current;
     current = null;
     dropped?.child.kill();
-    rejectPending((requestId) => `Python bridge reset before request ${requestId} completed`);
+    rejectPending(UNANSWERED.reset);
   }
 
   function rejectPending(buildMessage: (requestId: unknown) => string): void {
@@ -225,10 +225,6 @@ export function createBackendBridge({
   }
 
   return { resolveCommand, sendPythonRequest, initPythonBridge, stop };
-}
-
-function closedText(requestId: unknown): string {
-  return `Python bridge closed before request ${requestId} completed`;
 }
 
 function parse(line: string): unknown {

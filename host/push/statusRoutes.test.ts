@@ -136,7 +136,7 @@ test.each<[string, BackendRecord, PushStep[]]>([
     'a certificate',
     { certificate: 'Renewed' },
     [
-      { act: 'showNativeNotification', args: ['New certificate', 'Renewed'] },
+      { act: 'showNativeNotification', args: ['notifications.desktop.newCertificate', 'Renewed'] },
       { send: 'refresh-app-variables', payload: { ts } },
     ],
   ],

@@ -1,11 +1,17 @@
-import type { BackendRecord, PushChannel, PushPayloads, UpdateDownloadEvent } from '../../contract/index.ts';
+import type {
+  BackendRecord,
+  OwnTextName,
+  PushChannel,
+  PushPayloads,
+  UpdateDownloadEvent,
+} from '../../contract/index.ts';
 import { numberOf, recordOf, textOf } from '../fields.ts';
 import { sanitizeNotificationText } from '../noticeText.ts';
 
 /** What the host itself can do in response to a push; `act` in a `PushStep` names one of these. */
 export interface PushActions {
   updateVpnShellState(state: string, abort: boolean): void;
-  showNativeNotification(title: string, body: unknown): void;
+  showNativeNotification(title: OwnTextName, body: unknown): void;
   showLinkInspectorFor(link: unknown): void;
   showToolFor(tool: unknown): void;
   reloadMainWindow(): void;
@@ -117,7 +123,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
   }
   if (message.certificate) {
     return [
-      { act: 'showNativeNotification', args: ['New certificate', message.certificate] },
+      { act: 'showNativeNotification', args: ['notifications.desktop.newCertificate', message.certificate] },
       { send: 'refresh-app-variables', payload: { ts } },
     ];
   }

@@ -41,7 +41,7 @@ export function createDesktopSessions({ backend, log, words }: Services, session
 
   const createRdpSessionWindow = (sessionId: string) =>
     sessions.openSessionWindow(sessionId, 'rdp', {
-      title: words.say('Orvex Remote Desktop'),
+      title: words.say('notifications.desktop.screenWindow'),
       bounds: { width: 1280, height: 800 },
       minSize: { width: 640, height: 480 },
       onClosed: () => relays.delete(sessionId),

@@ -24,7 +24,7 @@ export function createIndicatorWindows(services: Services) {
         y: bottom(workArea) - SIZE.height - MARGIN,
         ...SIZE,
       },
-      title: services.words.say('Orvex session in progress'),
+      title: services.words.say('notifications.desktop.sessionWindow'),
       fixedSize: true,
       frameless: true,
       transparent: true,

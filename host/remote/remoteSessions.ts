@@ -15,18 +15,12 @@ import { createTerminalSessions } from './terminalSessions.ts';
 
 const NOTICES = {
   screen: {
-    request: ['Remote control request', '{{name}} wants to view and control this computer.'],
-    end: [
-      'Screen sharing ended',
-      'The remote desktop session has ended. Nobody is viewing or controlling this computer any more.',
-    ],
+    request: ['notifications.desktop.screenRequest', 'notifications.desktop.screenRequestText'],
+    end: ['notifications.desktop.screenEnd', 'notifications.desktop.screenEndText'],
   },
   terminal: {
-    request: ['Remote command request', '{{name}} wants to run commands on this computer.'],
-    end: [
-      'Remote command session ended',
-      'The remote terminal session has ended. Nobody can run commands on this computer any more.',
-    ],
+    request: ['notifications.desktop.terminalRequest', 'notifications.desktop.terminalRequestText'],
+    end: ['notifications.desktop.terminalEnd', 'notifications.desktop.terminalEndText'],
   },
 } as const;
 
@@ -61,7 +55,7 @@ export function createRemoteSessions(
   function askForConsent(event: BackendRecord): void {
     pendingRdpConsent = { ...event, ts: Date.now(), source: 'socket' };
     const named = sanitizeNotificationText(event.from_email || event.from_device_id);
-    const requester = named || services.words.say('Another Orvex user');
+    const requester = named || services.words.say('widgets.content.rdp.anotherUser');
     const sessionId = textOf(event.session_id);
     if (sessionId) known.set(sessionId, { requester });
 
@@ -93,7 +87,7 @@ export function createRemoteSessions(
     known.delete(sessionId);
     if (event.type === 'session_ended' && role === 'host') {
       const [title, text] = NOTICES[type ?? 'screen'].end;
-      showNativeNotification(title, text);
+      showNativeNotification(title, services.words.say(text));
     }
     if (hostIndicatorAction(event) === 'close') indicators.closeHostIndicatorWindow(sessionId);
     capture.stopOScreenCapture(sessionId);

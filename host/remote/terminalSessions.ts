@@ -62,7 +62,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
 
   const createTermSessionWindow = (sessionId: string) =>
     sessions.openSessionWindow(sessionId, 'term', {
-      title: services.words.say('Orvex Terminal'),
+      title: services.words.say('notifications.desktop.terminalWindow'),
       bounds: { width: 960, height: 640 },
       minSize: { width: 480, height: 320 },
       onClosed() {

@@ -1,10 +1,11 @@
 import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type {
-  PickFileOptions,
-  SaveTextFileOptions,
-  TextFileReadReply,
-  TextFileSaveReply,
+import {
+  OWN_TEXTS,
+  type PickFileOptions,
+  type SaveTextFileOptions,
+  type TextFileReadReply,
+  type TextFileSaveReply,
 } from '../../contract/index.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
@@ -19,7 +20,8 @@ export function createFileRequests(
   async function readTextFile(path = ''): Promise<TextFileReadReply> {
     if (!path) return { error: 'No path provided.' };
     try {
-      if ((await stat(path)).size > MAX_TEXT_FILE_BYTES) return { error: 'That file is too large to import.' };
+      if ((await stat(path)).size > MAX_TEXT_FILE_BYTES)
+        return { error: OWN_TEXTS['widgets.content.passwordVault.fileTooLarge'] };
       return { content: await readFile(path, 'utf8') };
     } catch (error) {
       return { error: (error as Error).message };
@@ -36,7 +38,7 @@ export function createFileRequests(
         filters: filters ?? [{ name: 'CSV', extensions: ['csv'] }],
       });
       if (!path) return { canceled: true };
-      await replaceFile(path, content ?? '');
+      await replaceChosenFile(path, content ?? '');
       return { path };
     } catch (error) {
       return { error: (error as Error).message };
@@ -78,7 +80,7 @@ export function createFileRequests(
  * Writes to a temporary file first, so that a full disk does not destroy an existing one. Only the user can read the
  * result, because it may contain passwords.
  */
-async function replaceFile(path: string, content: string): Promise<void> {
+async function replaceChosenFile(path: string, content: string): Promise<void> {
   const unfinished = `${path}.${process.pid}.part`;
   try {
     await writeFile(unfinished, content, { mode: 0o600 });

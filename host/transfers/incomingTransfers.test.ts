@@ -59,7 +59,7 @@ test("a question is shown with the sender's name, and the answer is returned", a
   expect(services.broadcasts[0]).toMatchObject({ channel: 'vpn-status', payload: { qkd_receive: QUESTION } });
   expect(focusMainWindow).toHaveBeenCalledOnce();
   const text = 'From: Ben Adeyemi, File: plan, final.pdf, Size: 2048';
-  await eventually(() => expect(notify).toHaveBeenCalledExactlyOnceWith('Incoming secure transfer', text));
+  await eventually(() => expect(notify).toHaveBeenCalledExactlyOnceWith('notifications.desktop.transfer', text));
 
   pageListens.raise();
   expect(send).toHaveBeenCalledExactlyOnceWith('vpn-status', expect.objectContaining({ qkd_receive: QUESTION }));

@@ -19,8 +19,7 @@ interface PendingQkdPrompt {
   text: string;
 }
 
-const NOTICE_TITLE = 'Incoming secure transfer';
-const NOTICE_TEXT = 'From: {{sender}}, File: {{file}}, Size: {{size}}';
+const NOTICE_TITLE = 'notifications.desktop.transfer';
 
 /**
  * Files that colleagues send to this computer. The backend's listener asks on a separate socket whether to accept a
@@ -88,10 +87,10 @@ export function createIncomingTransfers(
     const question = parseTransferQuestion(text);
     if (!question) return showNativeNotification(NOTICE_TITLE, text);
     const asked = pendingQkdPrompt;
-    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || words.say('Another user');
+    const sender = (await senderNames.resolveTransferSenderName(question.senderId)) || words.say('files.anotherUser');
     if (pendingQkdPrompt !== asked) return;
     const { fileName: file, size } = question;
-    showNativeNotification(NOTICE_TITLE, words.say(NOTICE_TEXT, { sender, file, size }));
+    showNativeNotification(NOTICE_TITLE, words.say('notifications.desktop.transferText', { sender, file, size }));
   }
 
   function handleQkdPromptResponse({ decision, save_path, promptText }: QkdPromptResponse): void {

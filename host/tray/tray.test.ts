@@ -114,13 +114,15 @@ test("what the host says follows the page's language, with the names in their pl
   tray.createTray();
   const say = tray.handlers.messages['host-words'];
   say(main(), {
-    'Orvex Client — disconnected': 'Getrennt',
-    '{{name}} called.': 'Anruf von {{name}}.',
-    Quit: 5 as never,
+    'notifications.desktop.disconnected': 'Getrennt',
+    'notifications.desktop.screenRequestText': 'Anruf von {{name}}.',
+    'notifications.desktop.transfer': 5 as never,
   });
   expect(panel().tooltip).toBe('Getrennt');
-  expect(services.words.say('{{name}} called.', { name: 'Ana {{name}}' })).toBe('Anruf von Ana {{name}}.');
-  expect(services.words.say('Quit')).toBe('Quit');
+  expect(services.words.say('notifications.desktop.screenRequestText', { name: 'Ana {{name}}' })).toBe(
+    'Anruf von Ana {{name}}.',
+  );
+  expect(services.words.say('notifications.desktop.transfer')).toBe('Incoming secure transfer');
   say({} as FakeWindow, {});
   expect(panel().tooltip).toBe('Getrennt');
 });

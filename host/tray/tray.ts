@@ -8,13 +8,6 @@ import { buildTrayMenuTemplate, type TrayMenuActions } from './trayMenu.ts';
 import { sanitizeTrayModel } from './trayModel.ts';
 import { nextVpnShellState, settledVpnShellState } from './trayState.ts';
 
-const TRAY_TOOLTIPS: Record<VpnShellState, string> = {
-  disconnected: 'Orvex Client — disconnected',
-  connecting: 'Orvex Client — connecting',
-  connected: 'Orvex Client — connected',
-  error: 'Orvex Client — connection problem',
-};
-
 /** The tray icon shows the VPN's state, and has a menu that the main window's page defines. */
 export function createTrayController(services: Services, mainWindow: MainWindow) {
   const { platform, paths, log, lifecycle, backend, words } = services;
@@ -22,7 +15,7 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
   let trayModel: TrayModel | null = null;
   let tray: Tray | null = null;
 
-  const tooltip = () => words.say(TRAY_TOOLTIPS[lastVpnShellState]);
+  const tooltip = () => words.say(`notifications.desktop.${lastVpnShellState}`);
   const trayIconPathFor = (state: VpnShellState) => paths.resolveResourcePath('res', `${state}-tray.png`);
 
   function createTray(): void {

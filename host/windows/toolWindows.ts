@@ -67,7 +67,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
       bounds: place,
       // A small display may not have room for the tool's minimum size.
       minSize: { width: floor.width, height: Math.min(floor.height, place.height) },
-      title: services.words.say(widgetTitle(id)),
+      title: widgetTitle(services.words, id),
       frameless: true,
       show,
     });

@@ -1,13 +1,14 @@
 import { statSync } from 'node:fs';
 import { basename, dirname, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { OWN_TEXTS } from '../../contract/index.ts';
 import { chooseInBrowser } from '../page/chooseFiles.ts';
 import { PlatformError } from '../platformError.ts';
 import type { DesktopWindow, Dialogs, OpenDialog } from '../types.ts';
 import type { Bus, Variants } from './bus.ts';
 import { askPortal } from './portal.ts';
 
-const NO_DIALOGS = 'This desktop has no such dialog. The package xdg-desktop-portal-gtk provides it.';
+const NO_DIALOGS = OWN_TEXTS['common.noFileDialogs'];
 
 /** Opens the desktop's file dialogs through its portal. `windowId` returns the X11 id of a dialog's window. */
 export function createDialogs(

@@ -12,13 +12,13 @@ export function followConsole(session: Session, report: (message: WindowEvents['
       type === 'error' || type === 'assert' ? 'error' : type === 'warning' || type === 'debug' ? type : 'info';
     report({
       level,
-      text: args.map(textOf).join(' '),
+      text: args.map(describe).join(' '),
       source: at?.url ?? '',
       line: (at?.lineNumber ?? -1) + 1,
     });
   });
   session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url, lineNumber } }) => {
-    const what = exception?.description?.split('\n')[0] ?? (exception && textOf(exception)) ?? '';
+    const what = exception?.description?.split('\n')[0] ?? (exception && describe(exception)) ?? '';
     report({
       level: 'error',
       text: `${text} ${what}`.trim(),
@@ -34,7 +34,7 @@ export function followConsole(session: Session, report: (message: WindowEvents['
   session.tell('Log.enable');
 }
 
-function textOf({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string {
+function describe({ value, description, unserializableValue }: Protocol.Runtime.RemoteObject): string {
   return value === undefined
     ? (description ?? unserializableValue ?? 'undefined')
     : typeof value === 'string'

@@ -8,15 +8,22 @@ const LOOKUP_TIMEOUT_MS = 10_000;
 const CONNECT_TIMEOUT_MS = 5000;
 const PLAIN_TIMEOUT_MS = 8000;
 
+export interface LookupAnswer {
+  ok: boolean;
+  /** The answer was that there is no such name. Without any answer, both are false. */
+  isMissing: boolean;
+  ms: number;
+}
+
 /** Looks a name up with the system's resolver. */
-export async function lookUp(name: string): Promise<{ ok: boolean; ms: number }> {
+export async function lookUp(name: string): Promise<LookupAnswer> {
   const start = performance.now();
-  const found = lookup(name, { all: true }).then(
-    (addresses) => addresses.length > 0,
-    () => false,
+  const answer = lookup(name, { all: true }).then(
+    (addresses) => (addresses.length > 0 ? 'found' : 'missing'),
+    (error: NodeJS.ErrnoException) => (error.code === 'ENOTFOUND' ? 'missing' : 'none'),
   );
-  const ok = await Promise.race([found, sleep(LOOKUP_TIMEOUT_MS, false, { ref: false })]);
-  return { ok, ms: Math.round(performance.now() - start) };
+  const found = await Promise.race([answer, sleep(LOOKUP_TIMEOUT_MS, 'none', { ref: false })]);
+  return { ok: found === 'found', isMissing: found === 'missing', ms: Math.round(performance.now() - start) };
 }
 
 /** The time that it takes to connect, in milliseconds; null when that fails. */

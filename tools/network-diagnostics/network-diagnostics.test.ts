@@ -6,6 +6,7 @@ import { listen } from '../testing/servers.ts';
 import { askPlainly, connectOnce } from './measure.ts';
 import {
   connectionResult,
+  honestyResult,
   lookupResult,
   plainTrafficResult,
   proxyResult,
@@ -39,6 +40,13 @@ test.each([
   [500, 'passed'],
   [501, 'warning'],
 ])('a name found after %i ms: %s', (ms, status) => expect(lookupResult({ ok: true, ms })).toEqual({ status, ms }));
+
+test.each([
+  ['is found', { ok: true, isMissing: false }, true, 'warning'],
+  ['does not exist', { ok: false, isMissing: true }, true, 'passed'],
+  ['does not exist, and neither does the real site', { ok: false, isMissing: true }, false, 'info'],
+  ['gets no answer', { ok: false, isMissing: false }, true, 'info'],
+])('an invented name %s', (_, invented, ok, status) => expect(honestyResult(invented, { ok })).toEqual({ status }));
 
 test.each([
   [[200, 30, 35], { status: 'passed', ms: 35, steady: false }],

@@ -1,6 +1,7 @@
 /** Interprets the measurements of the network diagnostics. */
 import type { NetworkInterfaceInfo } from 'node:os';
 import type { NetworkTestResult, TlsAnswer } from '../../contract/index.ts';
+import type { LookupAnswer } from './measure.ts';
 
 const WIRELESS = /wi-?fi|wlan|wireless|^wl/i;
 const WIRED = /ethernet|^eth\d|^en[ospx]|^em\d|^lan/i;
@@ -34,9 +35,18 @@ function linkOf(name: string): 'wifi' | 'ethernet' | undefined {
   return WIRED.test(name) ? 'ethernet' : undefined;
 }
 
-export function lookupResult({ ok, ms }: { ok: boolean; ms: number }): NetworkTestResult {
+export function lookupResult({ ok, ms }: Pick<LookupAnswer, 'ok' | 'ms'>): NetworkTestResult {
   if (!ok) return { status: 'failed', ms };
   return { status: ms > 500 ? 'warning' : 'passed', ms };
+}
+
+/** A name server that is silent, or doesn't even find the real site, can't be said to answer honestly. */
+export function honestyResult(
+  invented: Pick<LookupAnswer, 'ok' | 'isMissing'>,
+  site: Pick<LookupAnswer, 'ok'>,
+): NetworkTestResult {
+  if (invented.ok) return { status: 'warning' };
+  return { status: invented.isMissing && site.ok ? 'passed' : 'info' };
 }
 
 /** `times` only contains successful connections. */

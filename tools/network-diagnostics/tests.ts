@@ -6,6 +6,7 @@ import { inspectTls } from '../tls-inspector/inspectTls.ts';
 import { askPlainly, connectOnce, lookUp } from './measure.ts';
 import {
   connectionResult,
+  honestyResult,
   lookupResult,
   plainTrafficResult,
   proxyResult,
@@ -33,8 +34,8 @@ export const NETWORK_TESTS: Record<NetworkTestId, (around: Surroundings) => Prom
 
   async honestAnswers({ site }) {
     // The dot at the end prevents the company's search domains from being added, which may have wildcards.
-    const { ok } = await lookUp(`orvex-check-${randomUUID().slice(0, 8)}.${site}.`);
-    return { status: ok ? 'warning' : 'passed' };
+    const invented = `orvex-check-${randomUUID().slice(0, 8)}.${site}.`;
+    return honestyResult(...(await Promise.all([lookUp(invented), lookUp(site)])));
   },
 
   async roundTrip({ site }) {

@@ -39,7 +39,7 @@ export function buildEndpointRequest(path: string, options: EndpointOptions = {}
 
 export function readEndpointBody(response: EndpointResponse | null | undefined): unknown {
   if (!response) return null;
-  if (response.body_type === 'text') return textOf(response.body);
+  if (response.body_type === 'text') return asText(response.body);
   return response.body ?? null;
 }
 
@@ -106,9 +106,9 @@ export function asRecord(value: unknown): Record<string, unknown> | null {
 }
 
 /** Returns an empty text for other types. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+export const asText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** The message of a caught error, or an empty text. */
 export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : textOf(error);
+  return error instanceof Error ? error.message : asText(error);
 }

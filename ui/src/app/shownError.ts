@@ -1,14 +1,17 @@
 import { t } from 'i18next';
+import { isUnanswered, OWN_TEXT_NAMES, OWN_TEXTS } from '../../../contract/index.ts';
 import { noAnswer } from './patience.ts';
 import { errorText } from './requests.ts';
 
-/** The host's errors for a backend that ended or did not answer. They would not help users. */
-const NO_BACKEND = /python (bridge|ipc)/i;
-const NO_FILE_DIALOGS = /offers no file dialogs/;
+const NAMES = new Map(OWN_TEXT_NAMES.map((name) => [OWN_TEXTS[name] as string, name]));
 
-/** The text of an error for users. `fallback` replaces an empty one. */
+/**
+ * The text of an error for users. Translates the client's own errors, but not those of the backend. `fallback` replaces
+ * an empty one.
+ */
 export function shownError(error: unknown, fallback = ''): string {
   const text = errorText(error);
-  if (NO_BACKEND.test(text)) return noAnswer().message;
-  return NO_FILE_DIALOGS.test(text) ? t('common.noFileDialogs') : text || fallback;
+  if (isUnanswered(text)) return noAnswer().message;
+  const name = NAMES.get(text);
+  return name ? t(name) : text || fallback;
 }

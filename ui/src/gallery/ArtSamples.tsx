@@ -1,6 +1,6 @@
 import { BrandWordmark } from '../app/art/BrandWordmark.tsx';
 import { CircuitShieldEmblem } from '../app/art/CircuitShieldEmblem.tsx';
-import { ModalButton, ModalDialog } from '../app/kit/index.ts';
+import { ModalButton, ModalDialog } from '../app/kit/dialog/ModalDialog.tsx';
 import { nothing } from './basics.ts';
 import type { Words } from './words.ts';
 

@@ -1,22 +1,10 @@
 import { FileIcon, LockIcon, SecurityIcon, WifiIcon } from '../app/kit/icons.ts';
-import {
-  TkButton,
-  TONES,
-  tintedToneClass,
-  UiCard,
-  UiChip,
-  UiCloseButton,
-  UiColumns,
-  UiDisc,
-  UiDivider,
-  UiPage,
-  UiPageTitle,
-  UiSectionLabel,
-  UiSpinner,
-  UiStatTile,
-  UiSwitch,
-  UiTextLink,
-} from '../app/kit/index.ts';
+import { UiCard, UiDivider, UiStatTile } from '../app/kit/page/Card.tsx';
+import { UiCloseButton, UiSwitch, UiTextLink } from '../app/kit/page/Controls.tsx';
+import { UiChip, UiDisc, UiSpinner } from '../app/kit/page/Marks.tsx';
+import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../app/kit/page/Page.tsx';
+import { TONES, tintedToneClass } from '../app/kit/tones.ts';
+import { TkButton } from '../app/kit/tool/Buttons.tsx';
 import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
 

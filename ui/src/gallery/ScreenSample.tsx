@@ -1,19 +1,12 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AddIcon, CopyIcon, DeleteIcon, HideIcon, LockIcon, MoreIcon, SearchIcon, ShowIcon } from '../app/kit/icons.ts';
-import {
-  TkAvatar,
-  TkButton,
-  TkField,
-  TkForm,
-  TkHeader,
-  TkHeaderButton,
-  TkIconButton,
-  TkRow,
-  TkTool,
-  type ToolScreenProps,
-  ViewStack,
-} from '../app/kit/index.ts';
+import { TkButton, TkHeaderButton, TkIconButton } from '../app/kit/tool/Buttons.tsx';
+import { TkField, TkForm } from '../app/kit/tool/Field.tsx';
+import { TkHeader, TkTool } from '../app/kit/tool/Frame.tsx';
+import { TkAvatar, TkRow } from '../app/kit/tool/Rows.tsx';
+import type { ToolScreenProps } from '../app/kit/tool/ToolContext.ts';
+import { ViewStack } from '../app/kit/ViewStack.tsx';
 import { ToolScreen } from '../app/tools/ToolScreen.tsx';
 import { toolRegistry } from '../app/tools/toolRegistry.ts';
 import '../app/tools/tools.css';

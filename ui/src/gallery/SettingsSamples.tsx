@@ -1,19 +1,9 @@
 import { useState } from 'react';
 import { DeleteIcon, HandIcon, LanguageIcon, LaunchIcon, NotificationsIcon } from '../app/kit/icons.ts';
-import {
-  SettingsKitBanner,
-  SettingsKitExpandableRow,
-  SettingsKitFeedback,
-  SettingsKitNote,
-  SettingsKitPanel,
-  SettingsKitPill,
-  SettingsKitRowButton,
-  SettingsKitSwitch,
-  UiColumns,
-  UiPage,
-  UiPageTitle,
-  UiSectionLabel,
-} from '../app/kit/index.ts';
+import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../app/kit/page/Page.tsx';
+import { SettingsKitPill, SettingsKitSwitch } from '../app/kit/settings/Controls.tsx';
+import { SettingsKitBanner, SettingsKitFeedback, SettingsKitNote } from '../app/kit/settings/Messages.tsx';
+import { SettingsKitExpandableRow, SettingsKitPanel, SettingsKitRowButton } from '../app/kit/settings/Rows.tsx';
 import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
 

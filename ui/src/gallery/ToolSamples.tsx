@@ -12,36 +12,14 @@ import {
   SecurityIcon,
   WarningIcon,
 } from '../app/kit/icons.ts';
-import {
-  TkAvatar,
-  TkButton,
-  TkCheck,
-  TkCheckButton,
-  TkChips,
-  TkDrop,
-  TkEmblem,
-  TkExtensionPill,
-  TkHeader,
-  TkHeaderButton,
-  TkIconButton,
-  TkNotice,
-  TkPanel,
-  TkProgress,
-  TkRow,
-  TkSectionLabel,
-  TkSeverity,
-  TkSpinner,
-  TkStat,
-  TkStatus,
-  TkTabs,
-  TkTextButton,
-  TkTiles,
-  TkToast,
-  TkToggle,
-  TkTool,
-  ToolContext,
-  type ToolGate,
-} from '../app/kit/index.ts';
+import { TkButton, TkExtensionPill, TkHeaderButton, TkIconButton, TkTextButton } from '../app/kit/tool/Buttons.tsx';
+import { TkCheck, TkCheckButton, TkChips, TkTabs, TkTiles, TkToggle } from '../app/kit/tool/Choices.tsx';
+import { TkDrop } from '../app/kit/tool/Drop.tsx';
+import { TkEmblem } from '../app/kit/tool/Emblem.tsx';
+import { TkHeader, TkTool } from '../app/kit/tool/Frame.tsx';
+import { TkNotice, TkProgress, TkSpinner, TkToast } from '../app/kit/tool/Messages.tsx';
+import { TkAvatar, TkPanel, TkRow, TkSectionLabel, TkSeverity, TkStat, TkStatus } from '../app/kit/tool/Rows.tsx';
+import { ToolContext, type ToolGate } from '../app/kit/tool/ToolContext.ts';
 import { line, nothing } from './basics.ts';
 import type { Words } from './words.ts';
 

@@ -2,7 +2,7 @@
 import i18next from 'i18next';
 import { createRoot } from 'react-dom/client';
 import { startLanguages } from '../app/i18n.ts';
-import { installTooltips } from '../app/kit/index.ts';
+import { installTooltips } from '../app/kit/tooltip/tooltip.ts';
 import { installWindowHiddenAttribute } from '../app/visibility.ts';
 import '../styles/index.css';
 import { ArtSamples, DialogSample } from './ArtSamples.tsx';

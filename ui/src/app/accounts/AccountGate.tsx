@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { clearTransferHistory, transferAccountKey } from '../files/transferHistory.ts';
 import { PrivacyTermsEntry } from '../intro/PrivacyTermsEntry.tsx';
 import { AddIcon, DeleteIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
@@ -11,10 +10,8 @@ import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/Ac
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
-import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
-import { clearZivraHistoryForAccount } from '../tools/zivra/accountStorage.ts';
 import { AccountsUpdateButton } from '../updates/AccountsUpdateButton.tsx';
 import { useRoot } from '../useRoot.ts';
 import { hasTunnel } from '../vpn/connectionStatus.ts';
@@ -85,11 +82,6 @@ export function AccountGate() {
     }
   };
 
-  const uninstall = () => {
-    requestSettingsSection('uninstall');
-    root.selectPage('settings');
-  };
-
   let back: (() => void) | null = null;
   if (showsForm && hasAccounts) back = () => updateAccountGate({ ...BACK_TO_LIST, error: '' });
   if (!showsForm && selectedAccount) back = close;
@@ -131,7 +123,7 @@ export function AccountGate() {
       <footer className="accounts-foot">
         <PrivacyTermsEntry />
         {showsForm && gated && (
-          <button type="button" className="accounts-uninstall" onClick={uninstall}>
+          <button type="button" className="accounts-uninstall" onClick={() => root.openSettings('uninstall')}>
             {t('accounts.gate.uninstall')}
           </button>
         )}
@@ -197,8 +189,7 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
       await (hasTunnel(root.network.getState()) ? disconnected : disconnected.catch(() => {}));
     }
     const list = await removeAccount(account);
-    clearTransferHistory(transferAccountKey(account));
-    void clearZivraHistoryForAccount(account);
+    root.forgetAccount(account);
     setAccountToRemove(null);
     updateAccountGate({ error: '' });
     root.accounts.adopt(list);

@@ -16,10 +16,12 @@ interface CircuitShieldEmblemProps {
   emblem?: string | IconComponent | null;
   className?: string;
   maxFps?: number;
+  /** Keeps moving, for as long as the user waits. */
+  endless?: boolean;
 }
 
 /** The animated shield, as large as its box allows. */
-export function CircuitShieldEmblem({ emblem = null, className, maxFps = 60 }: CircuitShieldEmblemProps) {
+export function CircuitShieldEmblem({ emblem = null, className, maxFps = 60, endless }: CircuitShieldEmblemProps) {
   const box = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const side = useSquareSide(box);
@@ -34,7 +36,7 @@ export function CircuitShieldEmblem({ emblem = null, className, maxFps = 60 }: C
     },
     [side, dark, keyhole],
   );
-  useAnimatedCanvas(canvas, prepare, { width: side, height: side, maxFps });
+  useAnimatedCanvas(canvas, prepare, { width: side, height: side, maxFps, endless });
 
   return (
     <div ref={box} className={classNames('circuit-shield', className)} dir="ltr" aria-hidden="true">

@@ -16,13 +16,17 @@ interface AnimatedCanvas {
   maxFps: number;
   /** The time, in seconds, of the frame that is shown while the animation is paused. */
   stillAt?: number;
+  /** By default, the picture stops moving after some seconds, because it costs a large part of a processor core. */
+  endless?: boolean;
 }
+
+const MOVING_MS = 10_000;
 
 /** Animates a canvas. Paused while the window is hidden, and if the user prefers reduced motion. */
 export function useAnimatedCanvas(
   canvas: RefObject<HTMLCanvasElement | null>,
   prepare: PrepareAnimation,
-  { width, height, maxFps, stillAt = 0 }: AnimatedCanvas,
+  { width, height, maxFps, stillAt = 0, endless = false }: AnimatedCanvas,
 ): void {
   const isLight = usePrefersLight();
   const isCalm = usePrefersReducedMotion();
@@ -37,7 +41,12 @@ export function useAnimatedCanvas(
     target.height = Math.round(height * ratio);
     context.scale(ratio, ratio);
     const paint = prepare(context, width, height);
-    if (isVisible && !isCalm) return paintFrames(paint, maxFps);
-    paint(stillAt);
-  }, [canvas, prepare, width, height, maxFps, stillAt, isLight, isCalm, isVisible]);
+    if (!isVisible || isCalm) return paint(stillAt);
+    const stop = paintFrames(paint, maxFps);
+    const end = endless ? undefined : setTimeout(stop, MOVING_MS);
+    return () => {
+      clearTimeout(end);
+      stop();
+    };
+  }, [canvas, prepare, width, height, maxFps, stillAt, endless, isLight, isCalm, isVisible]);
 }

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { counted } from '../counted.ts';
 import { SendIcon, UploadIcon } from '../kit/icons.ts';
 import { UiCard } from '../kit/page/Card.tsx';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkDrop } from '../kit/tool/Drop.tsx';
 import { useStore } from '../store.ts';
-import { counted } from '../tools/counted.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
 import { canSubmit, isTooLarge } from './outbox.ts';

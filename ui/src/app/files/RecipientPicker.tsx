@@ -1,10 +1,10 @@
 import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../counted.ts';
 import { SearchIcon } from '../kit/icons.ts';
 import { TkTextButton } from '../kit/tool/Buttons.tsx';
 import { TkChips } from '../kit/tool/Choices.tsx';
 import { useStore } from '../store.ts';
-import { counted } from '../tools/counted.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
 import { LongList } from './LongList.tsx';

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { counted } from '../counted.ts';
 import { UsersIcon } from '../kit/icons.ts';
 import { UiChip } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkCheck } from '../kit/tool/Choices.tsx';
 import { TkAvatar } from '../kit/tool/Rows.tsx';
-import { counted } from '../tools/counted.ts';
 import { type RecipientItem, recipientInitials } from './recipientList.ts';
 
 interface RecipientRowProps {

@@ -2,7 +2,7 @@ import { type ChangeEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompanyDriveIcon, LockIcon, TransferIcon } from '../kit/icons.ts';
 import { TkTabs } from '../kit/tool/Choices.tsx';
-import { runtimeText } from '../network/runtimeText.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { Composer } from './Composer.tsx';
@@ -60,7 +60,7 @@ function Offline() {
       Icon={LockIcon}
       title={t('files.locked.title')}
       body={t('files.locked.body')}
-      issue={isConnecting ? '' : runtimeText(issue)}
+      issue={isConnecting ? '' : shownError(issue)}
       action={t(isConnecting ? 'tools.gate.connecting' : 'tools.gate.connect')}
       busy={isConnecting}
       onAction={connect}

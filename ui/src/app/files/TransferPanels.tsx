@@ -1,9 +1,9 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../counted.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { formatPercent } from '../numbers.ts';
 import { useStore } from '../store.ts';
-import { counted } from '../tools/counted.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
 import { type PanelAction, TransferPanel, type TransferPanelProps } from './TransferPanel.tsx';

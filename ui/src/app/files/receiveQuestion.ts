@@ -1,5 +1,5 @@
 import { parseTransferQuestion, type TransferQuestion, transferQuestionOf } from '../../../../contract/index.ts';
-import { fileNameOfPath } from '../tools/fileNameOfPath.ts';
+import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { repairedUtf8 } from '../vpn/profileText.ts';
 
 /** A colleague's file that waits for the user's consent. */

@@ -1,7 +1,7 @@
 /** The steps of receiving a file from a colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
 import { normalizeTransferId, type QkdPromptResponse } from '../../../../contract/index.ts';
-import { fileNameOfPath } from '../tools/fileNameOfPath.ts';
+import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { parseQkdReceiveMessage, type QkdReceiveRequest, repairPathText } from './receiveQuestion.ts';
 import type { NewTransferRecord, TransferOutcome } from './transferHistory.ts';
 import { isErrorLine } from './transferLines.ts';

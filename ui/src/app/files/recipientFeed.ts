@@ -2,6 +2,7 @@
 import { t } from 'i18next';
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
+import { isSame } from '../isSame.ts';
 import { createPageLog } from '../pageLog.ts';
 import { withinPatience } from '../patience.ts';
 import { errorText } from '../requests.ts';
@@ -181,5 +182,3 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     refresh,
   };
 }
-
-const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);

@@ -1,8 +1,8 @@
 /** The backend calls of the file transfer. */
 import { bridgeFunction } from '../bridge.ts';
 import { plainText } from '../plainText.ts';
+import { readFileAsBase64 } from '../readFileAsBase64.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
-import { readFileAsBase64 } from '../vpn/profileRequests.ts';
 import { parseActiveUsersReply } from './recipients.ts';
 
 /** In bytes; null if the drive does not report them. */

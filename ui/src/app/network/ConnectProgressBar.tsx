@@ -2,9 +2,9 @@ import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../i18n.ts';
 import { classNames } from '../kit/tones.ts';
+import { shownError } from '../shownError.ts';
 import { GENERIC_CONNECT_FAILURE } from '../vpn/connectProgress.ts';
 import type { ConnectProgress, ConnectStage } from '../vpn/networkRuntime.ts';
-import { runtimeText } from './runtimeText.ts';
 
 const STAGES: Record<ConnectStage | '', { percent: number; text: TextKey }> = {
   '': { percent: 0, text: 'shell.network.progress.starting' },
@@ -20,7 +20,7 @@ export function ConnectProgressBar({ progress }: { progress: ConnectProgress }) 
   const { stage, failed, leaving, attempt, maxAttempts } = progress;
   const { percent, text } = STAGES[stage];
   const label = failed ? t('shell.network.progress.failed') : t(text);
-  const reason = failed && progress.message !== GENERIC_CONNECT_FAILURE ? runtimeText(progress.message) : '';
+  const reason = failed && progress.message !== GENERIC_CONNECT_FAILURE ? shownError(progress.message) : '';
   return (
     <div
       className={classNames(

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
-import { runtimeText } from './runtimeText.ts';
 import '../kit/dialog/qrDialog.css';
 
 /** Shows the QR code that the user has to scan before a profile connects for the first time. */
@@ -12,7 +12,7 @@ export function ConnectQrModal() {
   const { connectQrLoading, connectQrImageUrl, connectQrError } = useStore(network);
   const body = () => {
     if (connectQrLoading) return <p>{t('shell.network.qr.loading')}</p>;
-    if (connectQrError) return <p className="qr-dialog__error">{runtimeText(connectQrError)}</p>;
+    if (connectQrError) return <p className="qr-dialog__error">{shownError(connectQrError)}</p>;
     if (!connectQrImageUrl) return <p>{t('shell.network.qr.unavailable')}</p>;
     return <img className="qr-dialog__image" src={connectQrImageUrl} alt={t('shell.network.qr.imageAlt')} />;
   };

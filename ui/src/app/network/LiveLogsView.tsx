@@ -6,7 +6,7 @@ import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { type Store, useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
-import { LIVE_LOGS_LOAD_ERROR, type LiveLogState } from './liveLogFeed.ts';
+import type { LiveLogState } from './liveLogFeed.ts';
 import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
 
 /** The list follows new lines if it is scrolled to within this distance of the end. */
@@ -67,8 +67,7 @@ function LiveLogsEmptyState({ state, hasContext }: { state: LiveLogState; hasCon
     );
   }
   if (error) {
-    const copy = error === LIVE_LOGS_LOAD_ERROR ? t('shell.network.logs.loadFailed') : error;
-    return <EmptyState Icon={ErrorIcon} tone="red" title={t('shell.network.logs.readFailed')} copy={copy} />;
+    return <EmptyState Icon={ErrorIcon} tone="red" title={t('shell.network.logs.readFailed')} copy={error} />;
   }
   if (!hasContext) {
     const copy = t('shell.network.logs.noContextCopy');

@@ -2,8 +2,8 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, use
 import { useTranslation } from 'react-i18next';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
+import { shownError } from '../shownError.ts';
 import { EMPTY_CODE, isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.ts';
-import { runtimeText } from './runtimeText.ts';
 
 interface MfaCodePanelProps {
   submitting: boolean;
@@ -94,7 +94,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
         role={error ? 'alert' : undefined}
         aria-hidden={!error}
       >
-        {error ? runtimeText(error) : t('shell.network.mfa.invalidCode')}
+        {error ? shownError(error) : t('shell.network.mfa.invalidCode')}
       </p>
       {!hasProgress && (
         <TkButton variant="primary" busy={submitting} disabled={!isComplete(code)} onClick={submit}>

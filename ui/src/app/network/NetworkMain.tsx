@@ -4,6 +4,7 @@ import { shownGateway } from '../accounts/accounts.ts';
 import type { TextKey } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import { classNames } from '../kit/tones.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import type { NetworkState } from '../vpn/networkRuntime.ts';
@@ -13,7 +14,6 @@ import { GatewayMenu } from './GatewayMenu.tsx';
 import { MfaCodePanel } from './MfaCodePanel.tsx';
 import { NetworkReadout, SessionClock } from './NetworkReadout.tsx';
 import { NetworkPowerButton } from './PowerButton.tsx';
-import { runtimeText } from './runtimeText.ts';
 
 const STATUS_CHIP_TEXT: Record<string, TextKey> = {
   CONNECTED: 'shell.network.status.connected',
@@ -99,7 +99,7 @@ function useFailedDisconnect({ statusTone, lastError }: NetworkState): void {
   const before = useRef(statusTone);
   useEffect(() => {
     if (before.current === 'disconnected' && statusTone === 'connected')
-      toastStore.show(runtimeText(lastError), { tone: 'error' });
+      toastStore.show(shownError(lastError), { tone: 'error' });
     before.current = statusTone;
   }, [statusTone, lastError]);
 }

@@ -6,7 +6,8 @@ import { useDocumentVisible } from '../visibility.ts';
 import type { TrafficSample } from '../vpn/networkRuntime.ts';
 import { CHART_HEIGHT, createSpeedChart, readChartColours } from './speedChart.ts';
 
-const FRAMES_A_SECOND = 30;
+/** The curve moves by less than a pixel between two frames. More frames would cost a lot, all day. */
+const MAX_FPS = 10;
 
 interface SpeedChartCanvasProps {
   samples: readonly TrafficSample[];
@@ -35,8 +36,8 @@ export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: Spe
   }, [width, isLight]);
 
   useEffect(() => {
-    if (animated && isVisible) return paintFrames(() => draw(), FRAMES_A_SECOND);
-  }, [animated, isVisible]);
+    if (animated && isVisible) return paintFrames(() => draw(), Math.min(MAX_FPS, width / rangeSeconds));
+  }, [animated, isVisible, width, rangeSeconds]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: draws every new sample
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { t } from 'i18next';
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { VpnLiveLogsEvent } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
@@ -8,7 +9,6 @@ import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';
 import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
 
 const POLL_MS = 1500;
-export const LIVE_LOGS_LOAD_ERROR = 'Unable to load live logs.';
 
 export interface LiveLogState {
   loading: boolean;
@@ -79,7 +79,7 @@ export class LiveLogFeed {
       const before = this.state.getState();
       // An error would hide the lines that are already shown.
       if (round !== this.#round || before.lines.length > 0) return;
-      this.state.setState({ ...before, loading: false, error: shownError(error, LIVE_LOGS_LOAD_ERROR) });
+      this.state.setState({ ...before, loading: false, error: shownError(error, t('shell.network.logs.loadFailed')) });
     }
   }
 

@@ -9,6 +9,7 @@ const INSET_END = 10;
 const GRID_LINES = 4;
 const SCALE_FLOOR = 1024;
 const HEADROOM = 1.2;
+/** The part of the way that the scale shrinks in a thirtieth of a second. */
 const SCALE_EASE = 0.08;
 /** The curves fade in over this part of the width. */
 const FADE_STOP = 0.14;
@@ -56,6 +57,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
   const [front, back] = contexts;
   const plotWidth = Math.max(1, width - INSET_END);
   let scale = 0;
+  let drawnAt = 0;
 
   function draw({ samples, rangeMs, now, animated }: ChartFrame): void {
     if (!front || !back) return;
@@ -75,7 +77,9 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
 
     const target = Math.max(SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * HEADROOM;
     // The scale only shrinks smoothly. It grows immediately, because the curve must stay inside.
-    scale = animated && scale > target ? scale + (target - scale) * SCALE_EASE : target;
+    const rest = (1 - SCALE_EASE) ** ((now - drawnAt) / (1000 / 30));
+    scale = animated && scale > target ? target + (scale - target) * rest : target;
+    drawnAt = now;
 
     drawGrid(front, width, scale, colours);
     const toPlot = ({ t, v }: ChartPoint): Point => ({

@@ -8,7 +8,6 @@ import { UiDisc, UiSpinner } from '../kit/page/Marks.tsx';
 import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
-import { requestSettingsSection } from '../settings/settingsSections.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
@@ -96,7 +95,7 @@ function NotificationList() {
 }
 
 function NotificationSummary() {
-  const { notifications, selectPage } = useRoot();
+  const { notifications, openSettings } = useRoot();
   const items = useStore(notifications, (state) => state.items);
   const { t } = useTranslation();
   const isWide = useWideLayout();
@@ -118,10 +117,7 @@ function NotificationSummary() {
           icon={SettingsIcon}
           title={t('notifications.settingsTitle')}
           subtitle={t('notifications.settingsText')}
-          onClick={() => {
-            requestSettingsSection('notifications');
-            selectPage('settings');
-          }}
+          onClick={() => openSettings('notifications')}
         />
       </SettingsKitPanel>
     </>

@@ -1,12 +1,18 @@
 /** Keeps the host informed about the connection, the page, the account and the language. */
 import i18next, { t } from 'i18next';
-import english from '../../../locales/en.json';
+import { OWN_TEXT_NAMES } from '../../../../contract/index.ts';
+import type { AccountListController } from '../accounts/accountList.ts';
 import type { AccountRecord } from '../accounts/accounts.ts';
-import type { TextKey } from '../i18n.ts';
-import { derive, endAll, follow } from '../store.ts';
-import type { Root } from './root.ts';
+import type { PageKey } from '../routes.ts';
+import { derive, endAll, follow, type Readable } from '../store.ts';
+import type { Runtimes } from './runtimes.ts';
 
-export function reportToHost({ accounts, network, shownPage }: Pick<Root, 'accounts' | 'network' | 'shownPage'>) {
+interface Reported extends Pick<Runtimes, 'network'> {
+  accounts: AccountListController;
+  shownPage: Readable<PageKey>;
+}
+
+export function reportToHost({ accounts, network, shownPage }: Reported) {
   const tone = derive([network], () => network.getState().statusTone);
   const account = derive([accounts], () => {
     const { data, verifying } = accounts.getState();
@@ -27,17 +33,9 @@ function reportAccount(account: AccountRecord | null) {
   globalThis.desktopBridge?.send?.('report-active-account', { email, company });
 }
 
-const HOST_TEXTS = [
-  ...Object.keys(english.notifications.desktop).map((name) => `notifications.desktop.${name}` as TextKey),
-  ...Object.keys(english.tools.names).map((name) => `tools.names.${name}` as TextKey),
-  'files.anotherUser',
-  'widgets.content.rdp.anotherUser',
-] as const;
-
 /** Sends the translations of the host's texts. The host replaces their placeholders itself. */
 const reportWords = () =>
   globalThis.desktopBridge?.send?.(
     'host-words',
-    Object.fromEntries(HOST_TEXTS.map((key) => [inEnglish(key), t(key, { skipInterpolation: true })])),
+    Object.fromEntries(OWN_TEXT_NAMES.map((name) => [name, t(name, { skipInterpolation: true })])),
   );
-const inEnglish = (key: TextKey): string => String(i18next.getResource('en', 'translation', key));

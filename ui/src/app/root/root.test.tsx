@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, screen as page } from '@testing-library/react';
 import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { OWN_TEXTS } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { renderIn } from '../../testing/testRoot.tsx';
@@ -384,8 +385,8 @@ test("the host gets its texts in the page's language, with their placeholders", 
   const words = () => fake.sent.findLast(({ channel }) => channel === 'host-words')?.data[0];
   await openApp();
   await i18next.changeLanguage('de');
-  const request = '{{name}} wants to view and control this computer.';
+  const request = 'notifications.desktop.screenRequestText';
   expect(words()).toMatchObject({ [request]: '{{name}} möchte diesen Computer sehen und steuern.' });
   await i18next.changeLanguage('en');
-  expect(words()).toMatchObject({ [request]: request });
+  expect(words()).toMatchObject({ [request]: OWN_TEXTS[request] });
 });

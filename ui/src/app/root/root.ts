@@ -3,6 +3,7 @@ import type { BackendStopNotice, ToolId } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
 import { type AccountListController, type AccountListState, createAccountList } from '../accounts/accountList.ts';
+import type { AccountRecord } from '../accounts/accounts.ts';
 import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
 import { type AppFeatures, appFeatures, loadAppFeatures } from '../features.ts';
@@ -18,8 +19,10 @@ import {
   type PageKey,
   ROUTES,
 } from '../routes.ts';
+import { requestSettingsSection, type SettingsSection } from '../settings/settingsSections.ts';
 import { createStore, derive, endAll, type Readable, type Store } from '../store.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
+import { forgetAccount } from './forgetAccount.ts';
 import { reportToHost } from './hostReports.ts';
 import { createNavigation, type Navigation } from './navigation.ts';
 import { createRuntimes, type Runtimes } from './runtimes.ts';
@@ -50,6 +53,7 @@ export interface Root extends Runtimes {
 
   selectPage(page: string): void;
   openTool(id: ToolId): void;
+  openSettings(section: SettingsSection): void;
   /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
   connect(): void;
   openAccounts(): void;
@@ -59,6 +63,8 @@ export interface Root extends Runtimes {
   closeAccounts(): void;
   /** Leaves the account list, and loads the start-up data of the selected account. */
   enterApp(): void;
+  /** Deletes what the pages have stored about a removed account. */
+  forgetAccount(account: AccountRecord): void;
   /** Starts to load data and to listen to the host, until the returned function is called. */
   start(): () => void;
 }
@@ -112,6 +118,11 @@ export function createRoot(clock: Clock = systemClock): Root {
   function openTool(id: ToolId) {
     if (!gateActive.getState()) requestedTool.setState(id);
     selectPage('widgets');
+  }
+
+  function openSettings(section: SettingsSection) {
+    requestSettingsSection(section);
+    selectPage('settings');
   }
 
   function connect() {
@@ -240,11 +251,13 @@ export function createRoot(clock: Clock = systemClock): Root {
     requestedTool,
     selectPage,
     openTool,
+    openSettings,
     connect,
     openAccounts,
     openProfiles,
     closeAccounts,
     enterApp,
+    forgetAccount,
     start,
   };
 }

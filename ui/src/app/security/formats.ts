@@ -97,7 +97,7 @@ export function formatDuration(language: string, seconds: number): string {
 }
 
 /** Options for `t`: the count selects the plural form, and appears in the text in the language's own digits. */
-export const counted = (language: string, count: number, replacements: Record<string, string> = {}) => ({
+export const countedIn = (language: string, count: number, replacements: Record<string, string> = {}) => ({
   count,
   replace: { ...replacements, count: formatNumber(language, count) },
 });

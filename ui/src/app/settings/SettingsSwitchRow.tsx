@@ -19,7 +19,7 @@ export function SettingsSwitchRow(props: SettingsSwitchRowProps) {
     <div className={classNames('ox-switch-row', disabled && 'ox-switch-row--disabled')}>
       <span className="ox-switch-row__label">{label}</span>
       {feedback && <SettingsKitFeedback {...feedback} />}
-      <SettingsKitSwitch label={label} checked={checked} disabled={disabled || pending} onClick={onToggle} />
+      <SettingsKitSwitch label={label} checked={checked} disabled={disabled} busy={pending} onClick={onToggle} />
     </div>
   );
 }

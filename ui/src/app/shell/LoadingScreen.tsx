@@ -32,7 +32,7 @@ export function LoadingScreen({ title, description = '', action, art = 'dots' }:
       {art === 'shield' ? (
         <div className="loading-screen__shield">
           <LoadedPart>
-            <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} />
+            <CircuitShieldEmblem className="app-fade-in" maxFps={LOADING_EMBLEM_FPS} endless />
           </LoadedPart>
         </div>
       ) : (

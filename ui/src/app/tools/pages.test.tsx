@@ -7,6 +7,7 @@ import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
 import ToolsPage from './ToolsPage.tsx';
+import { toolRegistry } from './toolRegistry.ts';
 import { WidgetWindow } from './WidgetWindow.tsx';
 
 let fake: FakeBridge;
@@ -79,9 +80,14 @@ test('a wide window shows the tools in pages', async () => {
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {}, removeEventListener() {} }));
   await showTools();
   expect(screen.queryByRole('button', { name: 'Previous tools' })).toBeNull();
-  await press('More tools');
-  expect(screen.queryByRole('button', { name: 'More tools' })).toBeNull();
-  expect(screen.getAllByRole('button', { name: /^Open/ })).toHaveLength(4);
+  const shown = () =>
+    screen.getAllByRole('button', { name: /^Open/ }).map((button) => button.getAttribute('aria-label'));
+  const seen = new Set(shown());
+  while (screen.queryByRole('button', { name: 'More tools' })) {
+    await press('More tools');
+    for (const name of shown()) seen.add(name);
+  }
+  expect(seen.size).toBe(toolRegistry.length);
 
   // After a tool was open, the same page is shown again.
   await press('Open TLS Inspector');

@@ -1,9 +1,9 @@
 /** The status line of each tool, and the banner above the tools. */
 import type { TFunction } from 'i18next';
 import type { ToolId } from '../../../../contract/index.ts';
+import { counted } from '../counted.ts';
 import type { TextKey } from '../i18n.ts';
 import { formatShortDate } from '../kit/dates.ts';
-import { counted } from './counted.ts';
 import type { PcScanStatus } from './pc-scan/pcScanRequests.ts';
 import type { ProtectionStats } from './protection-rules/protectionRulesRequests.ts';
 import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';

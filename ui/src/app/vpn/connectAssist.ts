@@ -1,4 +1,5 @@
 /** What a connect may need from the user: an MFA code, or a first scan of the QR code for MFA. */
+import { OWN_TEXTS } from '../../../../contract/index.ts';
 import { errorText } from '../requests.ts';
 import type { ConnectionContext } from './connectionContext.ts';
 import type { ConnectAssistPhase } from './networkRuntime.ts';
@@ -21,19 +22,17 @@ export const IDLE_CONNECT_ASSIST: ConnectAssist = {
   qrError: '',
 };
 
-const WRONG_MFA_CODE = 'Wrong MFA code.';
-
 /** Most failures with a code are caused by it, even if the backend does not say so. Other clear reasons are kept. */
 export const mfaFailureText = (reason: string): string =>
-  /auth|mfa|code|password|connection failed/i.test(reason) ? WRONG_MFA_CODE : reason;
+  /auth|mfa|code|password|connection failed/i.test(reason) ? OWN_TEXTS['shell.network.mfa.wrongCode'] : reason;
 
 /** The QR code, or the reason why it cannot be shown. */
 export async function loadConnectQr({ connectionPayload }: ConnectionContext): Promise<ConnectAssist> {
   const shown: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'showing-qr' };
-  if (!connectionPayload) return { ...shown, qrError: 'QR code is unavailable for this profile.' };
+  if (!connectionPayload) return { ...shown, qrError: OWN_TEXTS['shell.network.qr.unavailableForProfile'] };
   try {
     return { ...shown, qrImageUrl: (await fetchProfileQrCode(connectionPayload)) ?? '' };
   } catch (error) {
-    return { ...shown, qrError: errorText(error) || 'Failed to load QR code.' };
+    return { ...shown, qrError: errorText(error) || OWN_TEXTS['shell.network.qr.loadFailed'] };
   }
 }

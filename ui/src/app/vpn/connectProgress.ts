@@ -1,4 +1,5 @@
 /** The stages of a connect, with their time limits. Each function returns the next progress for the given one. */
+import { OWN_TEXTS } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import type { TunnelStatus } from './connectionStatus.ts';
 import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
@@ -18,13 +19,13 @@ const CONNECTED_HOLD_MS = 1200;
 
 /** How long each stage may take, and the error when it takes longer. */
 const STAGE_LIMITS: Partial<Record<ConnectStage, { ms: number; text: string }>> = {
-  requested: { ms: 12_000, text: 'The connection did not start.' },
-  gateway: { ms: 5_000, text: 'Gateway unreachable.' },
-  authenticating: { ms: 20_000, text: 'The server did not finish authenticating this device.' },
-  tunnel: { ms: 30_000, text: 'The tunnel did not finish starting.' },
+  requested: { ms: 12_000, text: OWN_TEXTS['shell.network.errors.notStarted'] },
+  gateway: { ms: 5_000, text: OWN_TEXTS['shell.network.errors.gateway'] },
+  authenticating: { ms: 20_000, text: OWN_TEXTS['shell.network.errors.authentication'] },
+  tunnel: { ms: 30_000, text: OWN_TEXTS['shell.network.errors.tunnel'] },
 };
 
-export const GENERIC_CONNECT_FAILURE = 'Connection failed.';
+export const GENERIC_CONNECT_FAILURE = OWN_TEXTS['shell.network.errors.connect'];
 
 /** Failures that would only happen again. */
 const NON_RETRYABLE_CONNECT_TEXTS = [

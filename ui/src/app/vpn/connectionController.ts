@@ -5,7 +5,7 @@
  * numbered, because their answers may arrive after a newer command: those are ignored. `StatusWatcher` adds what the
  * backend reports.
  */
-import type { EndpointResponse } from '../../../../contract/index.ts';
+import { type EndpointResponse, OWN_TEXTS } from '../../../../contract/index.ts';
 import { delay, within } from '../clock.ts';
 import { errorText } from '../requests.ts';
 import type { KeyValueStorage } from '../storage.ts';
@@ -53,7 +53,7 @@ const RETRY_WAIT_MS = 500;
 /** If reloading the profile takes longer, the client connects with what it already knows. */
 const RELOAD_PATIENCE_MS = 5000;
 
-const INCOMPLETE_PROFILE = 'Selected profile is missing required connection data.';
+const INCOMPLETE_PROFILE = OWN_TEXTS['shell.network.errors.profile'];
 
 interface RuntimeEnvironment extends WatcherEnvironment {
   storage: KeyValueStorage;
@@ -176,8 +176,9 @@ export class ConnectionController implements NetworkRuntime {
     if (clock.now() < lockedUntil || (actionPending && label !== 'CONNECTING')) {
       return log('Ignoring toggle because command is locked/in-flight');
     }
-    if (!context.hasIdentity) return this.#state.change({ lastError: 'No profile is selected.' });
-    if (label === 'DISCONNECTING') return this.#state.change({ lastError: 'Disconnecting, please wait.' });
+    if (!context.hasIdentity) return this.#state.change({ lastError: OWN_TEXTS['shell.network.errors.noProfile'] });
+    if (label === 'DISCONNECTING')
+      return this.#state.change({ lastError: OWN_TEXTS['shell.network.errors.disconnecting'] });
     log('Toggle requested', { label });
     return statusToneOf(label) === 'disconnected' ? this.#connect() : this.#disconnect();
   };
@@ -187,7 +188,7 @@ export class ConnectionController implements NetworkRuntime {
     const context = this.#assistedContext();
     if (!enabled || !context.commandBasePayload) return;
     const code = typed.replace(/\s/g, '');
-    if (code.length !== MFA_CODE_LENGTH) return this.#promptMfa(context, 'Enter the 6-digit MFA code.');
+    if (code.length !== MFA_CODE_LENGTH) return this.#promptMfa(context, OWN_TEXTS['shell.network.errors.codeMissing']);
     if (actionPending || assist.phase === 'submitting-mfa') return;
     const command = this.#begin(UNSENT_CONNECT);
     this.#assist({ ...IDLE_CONNECT_ASSIST, phase: 'submitting-mfa', context });
@@ -258,9 +259,10 @@ export class ConnectionController implements NetworkRuntime {
     let failure: string;
     try {
       reply = await sendVpnCommand(buildVpnCommand(base, code));
-      failure = connectReplyError(reply, 'Failed to start connection.');
+      failure = connectReplyError(reply, OWN_TEXTS['shell.network.errors.start']);
     } catch (error) {
-      failure = errorText(error) || (code ? 'Failed to connect with MFA.' : 'Failed to change VPN state.');
+      failure =
+        errorText(error) || (code ? OWN_TEXTS['shell.network.errors.code'] : OWN_TEXTS['shell.network.errors.change']);
     }
     log('Connect request resolved', { status: reply?.status, ok: reply?.ok, failure });
     if (command !== this.#command) {
@@ -373,7 +375,7 @@ export class ConnectionController implements NetworkRuntime {
     } catch (error) {
       if (command !== this.#command) return;
       this.#watcher.expectTunnel();
-      const lastError = errorText(error) || 'Failed to change VPN state.';
+      const lastError = errorText(error) || OWN_TEXTS['shell.network.errors.change'];
       // The tunnel may also have opened in the meantime.
       const isOpen = [label, this.#state.getState().label].includes('CONNECTED');
       this.#state.show(isOpen ? 'CONNECTED' : 'DISCONNECTED', { lastError });

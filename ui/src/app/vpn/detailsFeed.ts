@@ -1,5 +1,6 @@
 /** Loads the details of the open tunnel, once a minute while a page needs them. */
 import type { TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
+import { OWN_TEXTS } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
 import { plainText } from '../plainText.ts';
@@ -59,7 +60,7 @@ export class DetailsFeed {
       if (details && !details.error) news = { connectionData: details };
       else news = { connectionData: null, ...(lastError && { lastError }) };
     } catch (error) {
-      news = { lastError: errorText(error) || 'Failed to fetch connection data.' };
+      news = { lastError: errorText(error) || OWN_TEXTS['shell.network.errors.details'] };
       this.#log('Connection details failed', { error: news.lastError }, 'warn');
     }
     if (this.#tunnel?.key === key) this.#onNews(news);

@@ -4,6 +4,7 @@ import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoi
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
 import { plainText } from '../plainText.ts';
+import { readFileAsBase64 } from '../readFileAsBase64.ts';
 import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
@@ -127,18 +128,6 @@ export async function importOvpnProfile(file: File): Promise<void> {
   };
   await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), t('shell.profiles.errors.import'));
 }
-
-export const readFileAsBase64 = (file: File): Promise<string> =>
-  new Promise((done, fail) => {
-    const reader = new FileReader();
-    reader.onerror = () => fail(new Error(t('shell.profiles.errors.readFile')));
-    reader.onload = () => {
-      const data = String(reader.result).split('base64,', 2)[1];
-      if (data === undefined) fail(new Error(t('shell.profiles.errors.readFile')));
-      else done(data);
-    };
-    reader.readAsDataURL(file);
-  });
 
 const qrPayload = ({ email, companyid, licenseid, commonname, profile }: ProfileIdentity): TunnelRequest => ({
   email,

@@ -2,7 +2,7 @@
 import type { AccessProfile } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectionLog } from '../../../../contract/endpoints/tunnel.ts';
 import type { AnswerTo } from '../../../../contract/index.ts';
-import { asRecord, textOf } from '../requests.ts';
+import { asRecord, asText } from '../requests.ts';
 import { cleanLowerText, cleanText, profileStem } from './profileText.ts';
 
 export type AppVariables = AnswerTo<'GET /get_main_app_variables'>;
@@ -73,7 +73,7 @@ export function resolveBootstrapSelection(
   logs: ConnectionLogRecord[],
   windowQuery: WindowQuery,
 ): BootstrapSelection {
-  const edited = textOf(appVariables.edit_email);
+  const edited = asText(appVariables.edit_email);
   const { selectedProfile, selectionSource, effectiveEditEmail } = selectProfile(accessProfiles(appVariables), edited);
   const selectedIdentity = selectedProfile ? identityOfEntry(selectedProfile) : parseIdentityText(effectiveEditEmail);
   const { action, profiles } = readProfileQuery(windowQuery);

@@ -2,7 +2,7 @@
  * Follows the tunnel by the backend's pushes, by its logs, and by the start-up data. These reports arrive late and in
  * any order, so each is first checked for being outdated.
  */
-import type { VpnStatusEvent } from '../../../../contract/index.ts';
+import { OWN_TEXTS, type VpnStatusEvent } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
@@ -153,7 +153,7 @@ export class StatusWatcher {
     try {
       logs = await fetchConnectionLogs();
     } catch (error) {
-      failure = errorText(error) || 'Failed to refresh connection status.';
+      failure = errorText(error) || OWN_TEXTS['shell.network.errors.status'];
     }
     if (poll !== this.#poll) return this.#env.log('Ignoring stale connection logs refresh result after invalidation');
     this.#poll = null;

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { busyButton } from '../busyButton.ts';
 import { classNames } from '../tones.ts';
 import { TkSpinner } from '../tool/Messages.tsx';
 import { WindowControls } from '../WindowControls.tsx';
@@ -100,14 +101,13 @@ interface ModalButtonProps extends ComponentProps<'button'> {
 }
 
 export function ModalButton(props: ModalButtonProps) {
-  const { variant = 'secondary', busy = false, disabled = false, className, children, ...button } = props;
+  const { variant = 'secondary', busy = false, className, children, ...button } = props;
   return (
     <button
       type="button"
       {...button}
       className={classNames('settings-page__modal-btn', `settings-page__modal-btn--${variant}`, className)}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
+      {...busyButton(props)}
     >
       {busy && <TkSpinner />}
       {children}

@@ -37,9 +37,8 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
     document.addEventListener('keydown', onKeyDown, true);
     return () => {
       document.removeEventListener('keydown', onKeyDown, true);
-      returnFocus(before, box);
       // If a form has opened behind the layer, its first field can get the cursor now.
-      if (before === document.body) returnFocus(firstFormField(document.body), box);
+      returnFocus(before === document.body ? firstFormField(document.body) : before, box);
     };
   }, [container, active, first]);
 }
@@ -87,9 +86,18 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
-/** Returns the focus, unless it has moved out of the box in the meantime. */
+/**
+ * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone, the page gets it, so
+ * that the keyboard continues there.
+ */
 export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
-  const isFree = !focused || focused === document.body || box.contains(focused);
-  if (isFree && before?.isConnected && before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (focused && focused !== document.body && !box.contains(focused)) return;
+  if (before instanceof HTMLElement && before.isConnected && before !== document.body) {
+    before.focus({ preventScroll: true });
+    return;
+  }
+  const page = document.querySelector<HTMLElement>('.app-root, .widget-window');
+  page?.setAttribute('tabindex', '-1');
+  page?.focus({ preventScroll: true, focusVisible: false });
 }

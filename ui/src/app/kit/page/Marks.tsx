@@ -39,8 +39,6 @@ export function UiChip({ tone, icon: Icon, children }: UiChipProps) {
   );
 }
 
-export const UiToneChip = ({ text, tone }: { text: string; tone?: string }) => <UiChip tone={tone}>{text}</UiChip>;
-
 interface UiSpinnerProps {
   size?: number;
   width?: number;

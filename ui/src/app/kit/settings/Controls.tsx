@@ -1,5 +1,6 @@
 import type { ComponentProps, CSSProperties, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { busyButton } from '../busyButton.ts';
 import { CloseIcon } from '../icons.ts';
 import { UiSpinner } from '../page/Marks.tsx';
 import { classNames } from '../tones.ts';
@@ -16,14 +17,13 @@ interface SettingsKitPillProps extends ComponentProps<'button'> {
 }
 
 export function SettingsKitPill(props: SettingsKitPillProps) {
-  const { prominent = false, busy = false, disabled = false, className, children, ...button } = props;
+  const { prominent = false, busy = false, className, children, ...button } = props;
   return (
     <button
       type="button"
       {...button}
       className={classNames('ox-pill', prominent && 'ox-pill--prominent', className)}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
+      {...busyButton(props)}
     >
       {busy && <SettingsKitSpinner />}
       <span className="ox-pill__label">{children}</span>
@@ -33,15 +33,19 @@ export function SettingsKitPill(props: SettingsKitPillProps) {
 
 interface SettingsKitSwitchProps extends ComponentProps<'button'> {
   checked?: boolean;
+  /** The change is being saved. */
+  busy?: boolean;
   label: string;
 }
 
 /** Does not change by itself: `onClick` has to update `checked`. */
-export function SettingsKitSwitch({ checked = false, label, className, ...button }: SettingsKitSwitchProps) {
+export function SettingsKitSwitch(props: SettingsKitSwitchProps) {
+  const { checked = false, busy, label, className, ...button } = props;
   return (
     <button
       type="button"
       {...button}
+      {...busyButton(props)}
       role="switch"
       aria-checked={checked}
       aria-label={label}

@@ -1,4 +1,5 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import { busyButton } from '../busyButton.ts';
 import { BrowserExtensionIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 import { TkSpinner } from './Messages.tsx';
@@ -13,15 +14,14 @@ interface TkButtonProps extends ComponentProps<'button'> {
 }
 
 export function TkButton(props: TkButtonProps) {
-  const { variant = 'secondary', icon, busy = false, disabled = false, children, className, ...button } = props;
+  const { variant = 'secondary', icon, busy = false, children, className, ...button } = props;
   const Icon = busy ? TkSpinner : icon;
   return (
     <button
       type="button"
       {...button}
       className={classNames('tk-button', `tk-button--${variant}`, className)}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
+      {...busyButton(props)}
     >
       {Icon && <Icon />}
       {children && <span>{children}</span>}

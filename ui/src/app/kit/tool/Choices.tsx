@@ -1,5 +1,6 @@
 /** Controls that select an option or switch something on. Every option is a button that can be reached with Tab. */
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
+import { busyButton } from '../busyButton.ts';
 import { CheckIcon, type IconComponent } from '../icons.ts';
 import { classNames } from '../tones.ts';
 
@@ -106,12 +107,14 @@ interface TkToggleProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
+  /** The change is being saved. */
+  busy?: boolean;
   label: string;
   /** For example the reason why it cannot be changed. */
   title?: string;
 }
 
-export function TkToggle({ checked, onChange, disabled = false, label, title }: TkToggleProps) {
+export function TkToggle({ checked, onChange, disabled, busy, label, title }: TkToggleProps) {
   return (
     <button
       type="button"
@@ -120,8 +123,7 @@ export function TkToggle({ checked, onChange, disabled = false, label, title }: 
       aria-label={label}
       title={title}
       className={classNames('tk-toggle', checked && 'tk-toggle--on')}
-      disabled={disabled}
-      onClick={() => onChange(!checked)}
+      {...busyButton({ busy, disabled, onClick: () => onChange(!checked) })}
     >
       <span className="tk-toggle__knob" />
     </button>

@@ -2,7 +2,7 @@
 import type { SecurityAlertAction } from '../../../../../contract/endpoints/protectionRules.ts';
 import type { SecurityAlert } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { textOf } from '../../requests.ts';
+import { asText } from '../../requests.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore, type Readable } from '../../store.ts';
 import { sendSecurityAlertAction } from '../../tools/protection-rules/protectionRulesRequests.ts';
@@ -68,11 +68,11 @@ export function createSecurityAlerts(clock: Clock): SecurityAlerts {
 }
 
 const readAlert = ({ id, verdict, engine, path, reason, actionable }: SecurityAlert): ShownAlert => ({
-  id: textOf(id),
-  verdict: textOf(verdict),
-  engine: textOf(engine),
-  path: textOf(path),
-  reason: textOf(reason),
+  id: asText(id),
+  verdict: asText(verdict),
+  engine: asText(engine),
+  path: asText(path),
+  reason: asText(reason),
   actionable: Boolean(actionable),
 });
 

@@ -2,7 +2,8 @@
  * Changes to a list of entries. They are stored separately from the list, because other windows and the browser
  * extension may change the list at the same time. Merging loses no edits, and does not restore deleted entries.
  */
-import { type Entries, isSame, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
+import { isSame } from '../../isSame.ts';
+import { type Entries, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
 interface Change {
   /** The changed entry, or the last version of a deleted one. */

@@ -1,5 +1,4 @@
 /** The fields of stored entries can have any type, because other programs write them too. */
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 export const timeOf = (value: unknown): number => (typeof value === 'number' ? value : 0);
 
 /** Does not cut a character in half, because the result could not be stored. */

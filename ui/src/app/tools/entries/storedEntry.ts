@@ -1,3 +1,5 @@
+import { isSame } from '../../isSame.ts';
+
 /** An entry of any tool. Only the tool's screen knows the other fields. */
 export interface StoredEntry {
   id?: string;
@@ -24,5 +26,3 @@ export function mergeEntry(before: StoredEntry, own: StoredEntry, other: StoredE
   }
   return merged;
 }
-
-export const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -4,7 +4,7 @@ import { LockIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkProgress } from '../../kit/tool/Messages.tsx';
 import { canRun, type EncryptionState, runMode } from './encryptionState.ts';
-import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
+import type { EncryptionPartProps } from './fileEncryption.ts';
 
 const ACTIONS = {
   decrypt: 'fileCrypto.actions.decrypt',

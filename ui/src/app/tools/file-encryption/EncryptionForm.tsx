@@ -2,20 +2,20 @@ import { useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
+import { fileTitle } from '../../fileNameOfPath.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { GenerateIcon, HideIcon, ShowIcon } from '../../kit/icons.ts';
 import { TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
-import { fileTitle } from '../fileNameOfPath.ts';
 import { passwordLists } from '../passwords/passwordLists.ts';
 import { StrengthLine } from '../passwords/StrengthLine.tsx';
 import { suggestPassphrase } from '../passwords/suggestPassphrase.ts';
 import { useDesktop } from '../useDesktop.tsx';
 import { encryptionErrorText } from './encryptionErrors.ts';
 import { isDecrypting, isMismatch, strengthOf } from './encryptionState.ts';
-import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
+import type { EncryptionPartProps } from './fileEncryption.ts';
 
 /** The animation of the screen has ended by then. */
 const FOCUS_MS = 450;

@@ -13,16 +13,11 @@ import { AboutFormat } from './AboutFormat.tsx';
 import { EncryptionFooter } from './EncryptionFooter.tsx';
 import { EncryptionForm } from './EncryptionForm.tsx';
 import { encryptionErrorText } from './encryptionErrors.ts';
-import { type EncryptionState, isLockedPdf } from './encryptionState.ts';
+import { isLockedPdf } from './encryptionState.ts';
 import { FileEncryption } from './fileEncryption.ts';
 import { MadeFile } from './MadeFile.tsx';
 import { SourcePicker } from './SourcePicker.tsx';
 import './fileEncryption.css';
-
-export interface EncryptionPartProps {
-  encryption: FileEncryption;
-  state: EncryptionState;
-}
 
 /** Encrypts files with a password, and decrypts them again. */
 export default function FileEncryptionTool({ onBack }: ToolScreenProps) {

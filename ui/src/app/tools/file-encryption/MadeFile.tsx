@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import type { FileCryptoMode } from '../../../../../contract/endpoints/fileEncryption.ts';
+import { fileTitle } from '../../fileNameOfPath.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { FolderIcon, LockIcon, OpenIcon, SuccessIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkPanel, TkRow, TkStatus } from '../../kit/tool/Rows.tsx';
-import { fileTitle } from '../fileNameOfPath.ts';
 import { useDesktop } from '../useDesktop.tsx';
 import { folderOfPath } from './encryptionState.ts';
 

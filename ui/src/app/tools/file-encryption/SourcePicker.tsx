@@ -1,13 +1,13 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PickFilesOptions } from '../../../../../contract/index.ts';
+import { fileNameOfPath } from '../../fileNameOfPath.ts';
 import { FileEncryptionIcon, FileIcon, FileTextIcon, ImageIcon, LockIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkDrop, type TkDropFile } from '../../kit/tool/Drop.tsx';
-import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { useDesktop } from '../useDesktop.tsx';
 import { type EncryptionState, PDF_IMAGE_TYPES } from './encryptionState.ts';
-import type { EncryptionPartProps } from './FileEncryptionTool.tsx';
+import type { EncryptionPartProps } from './fileEncryption.ts';
 
 const TAB_ICONS = { pdf: FileTextIcon, age: FileEncryptionIcon };
 const NAMED_IMAGES = 3;

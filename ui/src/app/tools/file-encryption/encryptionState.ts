@@ -1,5 +1,5 @@
 import type { FileCryptoFileInfo, FileCryptoMode } from '../../../../../contract/endpoints/fileEncryption.ts';
-import { fileNameOfPath } from '../fileNameOfPath.ts';
+import { fileNameOfPath } from '../../fileNameOfPath.ts';
 import type { PasswordLists } from '../passwords/passwordLists.ts';
 import { estimatePasswordStrength } from '../passwords/passwordStrength.ts';
 

@@ -35,6 +35,12 @@ interface Run {
   jobId: string;
 }
 
+/** What the parts of the screen need. */
+export interface EncryptionPartProps {
+  encryption: FileEncryption;
+  state: EncryptionState;
+}
+
 /** The state and the actions of the tool's screen. The backend encrypts and decrypts the files. */
 export class FileEncryption {
   readonly state: Readable<EncryptionState>;

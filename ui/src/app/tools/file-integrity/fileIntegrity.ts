@@ -1,5 +1,5 @@
+import { fileNameOfPath } from '../../fileNameOfPath.ts';
 import { createStore, type Readable } from '../../store.ts';
-import { fileNameOfPath } from '../fileNameOfPath.ts';
 import type { Fingerprint } from './fingerprints.ts';
 
 interface FileIntegrityState {

@@ -36,7 +36,7 @@ export function judgeInspection(inspection: LinkInspection): LinkVerdict {
 }
 
 function siteMissingFinding({ report }: LinkInspection): LinkFinding {
-  const site = report?.owner ?? report?.host ?? '';
+  const site = report?.host ?? '';
   return linkFinding('siteMissing', 'warning', 'folder-search', { args: { site } });
 }
 

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { CheckIcon, ImportIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
-import { counted } from '../counted.ts';
 import { type ImportedEntry, type PasswordImport, passwordCsvFormatLabel } from './passwordCsv.ts';
 import { vaultDisplayUrl, vaultDisplayUser, vaultEntryLetter } from './vaultEntry.ts';
 

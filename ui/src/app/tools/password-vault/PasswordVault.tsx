@@ -1,11 +1,11 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { openExternalLink } from '../../externalLinks.ts';
 import { ExportIcon, ImportIcon } from '../../kit/icons.ts';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
-import { counted } from '../counted.ts';
 import { addEntries } from '../entries/changes.ts';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';

@@ -1,9 +1,9 @@
 import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { PasswordVaultIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
 import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
-import { counted } from '../counted.ts';
 import { EntryList } from '../entries/EntryList.tsx';
 import type { EntryScreen } from '../entries/useEntryScreen.ts';
 import { VaultRows, type VaultRowsProps } from './VaultRows.tsx';

@@ -1,6 +1,7 @@
 /** The entries of the password vault, and how they are displayed. */
 import type { TFunction } from 'i18next';
-import { cutText, textOf, timeOf } from '../entries/entryText.ts';
+import { asText } from '../../requests.ts';
+import { cutText, timeOf } from '../entries/entryText.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
@@ -30,10 +31,10 @@ export const LIMITS = { label: 24, url: 180, username: 80, password: 512 };
 export function validVaultEntries(stored: readonly StoredEntry[]): VaultEntry[] {
   return stored.flatMap((entry) => {
     const { id, secret } = entry;
-    const label = textOf(entry.label);
+    const label = asText(entry.label);
     if (!id || !label || !secret) return [];
-    const username = [entry.username, entry.email, entry.login].map(textOf).find(Boolean) ?? '';
-    const [url, notes, source] = [textOf(entry.url), textOf(entry.notes), textOf(entry.source)];
+    const username = [entry.username, entry.email, entry.login].map(asText).find(Boolean) ?? '';
+    const [url, notes, source] = [asText(entry.url), asText(entry.notes), asText(entry.source)];
     return [
       { ...entry, id, label, secret, username, url, notes, source, createdAt: timeOf(entry.createdAt) } as VaultEntry,
     ];

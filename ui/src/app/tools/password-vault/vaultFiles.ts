@@ -6,9 +6,6 @@ import { csvText } from './csv.ts';
 import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 import type { VaultEntry } from './vaultEntry.ts';
 
-/** The host's error message. */
-const TOO_LARGE = 'That file is too large to import.';
-
 const filters = (t: TFunction) => [{ name: t('widgets.content.passwordVault.csvFiles'), extensions: ['csv'] }];
 
 /** Returns null if the user cancels. Throws errors with messages for the user, or without a message. */
@@ -22,9 +19,7 @@ export async function readPasswordFile(t: TFunction): Promise<PasswordImport | n
   });
   if (!path) return null;
   const file = await bridgeFunction('readTextFile', '')(path);
-  if (!('content' in file)) {
-    throw new Error(file.error === TOO_LARGE ? t('widgets.content.passwordVault.fileTooLarge') : file.error);
-  }
+  if (!('content' in file)) throw new Error(file.error);
   return parsePasswordImport(t, file.content);
 }
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { ConfirmDialog } from '../../kit/dialog/ConfirmDialog.tsx';
 import { DeleteIcon, DriveIcon, GaugeIcon } from '../../kit/icons.ts';
 import { TkButton, TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow, TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { counted } from '../counted.ts';
 import { Facts } from '../Facts.tsx';
 import { ListPager } from '../ListPager.tsx';
 import { pageCount } from '../listPage.ts';

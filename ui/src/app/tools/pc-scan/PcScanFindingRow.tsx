@@ -1,11 +1,11 @@
 import type { MouseEvent } from 'react';
 import type { PcScanFindingAction } from '../../../../../contract/endpoints/pcScan.ts';
+import { fileTitle } from '../../fileNameOfPath.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkCheck, TkCheckButton } from '../../kit/tool/Choices.tsx';
 import { TkRow, TkSeverity } from '../../kit/tool/Rows.tsx';
 import { Facts } from '../Facts.tsx';
-import { fileTitle } from '../fileNameOfPath.ts';
 import type { Finding } from './scanController.ts';
 import { useScanText } from './scanTexts.ts';
 

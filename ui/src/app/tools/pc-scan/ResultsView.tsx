@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { PcScanFindingAction } from '../../../../../contract/endpoints/pcScan.ts';
+import { counted } from '../../counted.ts';
 import { HistoryIcon, PcScanIcon, QuarantineIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
 import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkToast } from '../../kit/tool/Messages.tsx';
 import { TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { counted } from '../counted.ts';
 import { ListPager } from '../ListPager.tsx';
 import { pageCount } from '../listPage.ts';
 import { HandledFindingRow, PcScanFindingRow } from './PcScanFindingRow.tsx';

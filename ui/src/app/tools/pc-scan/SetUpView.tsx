@@ -1,10 +1,10 @@
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
+import { counted } from '../../counted.ts';
 import { DriveIcon, GaugeIcon, HistoryIcon, PcScanIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
 import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkCheck, TkChips, TkTiles, TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { counted } from '../counted.ts';
 import { CoveredAreas } from './CoveredAreas.tsx';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { PcScanController, Run } from './scanController.ts';
@@ -110,7 +110,8 @@ function AutomaticCheck({ scan }: { scan: PcScanController }) {
         <TkToggle
           label={t('checkAutomatically')}
           checked={enabled}
-          disabled={!schedule || isSavingSchedule}
+          disabled={!schedule}
+          busy={isSavingSchedule}
           onChange={(on) => scan.changeSchedule({ enabled: on })}
         />
       }

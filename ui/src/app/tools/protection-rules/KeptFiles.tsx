@@ -1,10 +1,10 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react';
+import { fileTitle } from '../../fileNameOfPath.ts';
 import { CheckIcon, type IconComponent, QuarantineIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
 import { Facts } from '../Facts.tsx';
-import { fileTitle } from '../fileNameOfPath.ts';
 import { ListPager } from '../ListPager.tsx';
 import { listPageOf, placeInList } from '../listPage.ts';
 import type { ProtectionController } from './protectionController.ts';

@@ -54,6 +54,7 @@ export function ProtectionRuleRow({ protection, rule, kind, masterOff, kernelAct
               className="pr-rule__more"
               icon={ChevronDownIcon}
               label={t(isOpen ? 'hideDetails' : 'showDetails')}
+              aria-label={`${name}: ${t(isOpen ? 'hideDetails' : 'showDetails')}`}
               aria-expanded={isOpen}
               aria-controls={isOpen ? detailsId : undefined}
               onClick={() => setOpen(!isOpen)}
@@ -63,7 +64,8 @@ export function ProtectionRuleRow({ protection, rule, kind, masterOff, kernelAct
             label={name}
             title={masterOff ? t('masterOffHint') : lock.reason || undefined}
             checked={enabled}
-            disabled={isUnavailable || isPending || lock.locked || masterOff}
+            disabled={isUnavailable || lock.locked || masterOff}
+            busy={isPending}
             onChange={(on) => protection.setRule(id, on, kind)}
           />
         </span>

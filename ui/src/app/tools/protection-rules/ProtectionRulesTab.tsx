@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { ProtectionRule } from '../../../../../contract/endpoints/protectionRules.ts';
+import { counted } from '../../counted.ts';
 import { CompanyIcon, LockIcon, SecurityIcon, ShieldOffIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkToggle } from '../../kit/tool/Choices.tsx';
@@ -7,7 +8,6 @@ import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
 import { joinSentences, joinWithComma } from '../../typography.ts';
-import { counted } from '../counted.ts';
 import type { SentEntry } from '../protectionService.ts';
 import { ProtectionRuleRow } from './ProtectionRuleRow.tsx';
 import type { ProtectionController, RuleKind } from './protectionController.ts';
@@ -152,7 +152,8 @@ function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
               label={name}
               title={lock.reason || undefined}
               checked={enabled}
-              disabled={available === false || isPending || !enrolled || lock.locked}
+              disabled={available === false || !enrolled || lock.locked}
+              busy={isPending}
               onChange={(on) => protection.setRule(id, on, 'feature')}
             />
           </span>

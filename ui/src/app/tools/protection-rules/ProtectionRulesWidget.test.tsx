@@ -41,7 +41,7 @@ async function press(role: string, name: string | RegExp) {
   await settle();
 }
 const toggle = (name: string) => screen.getByRole<HTMLButtonElement>('switch', { name });
-const states = () => screen.getAllByRole<HTMLButtonElement>('switch').map(({ disabled }) => disabled);
+const states = () => screen.getAllByRole('switch').map((one) => one.matches(':disabled, [aria-disabled=true]'));
 
 test('rules that the organisation enforces cannot be turned off, and unknown groups are shown as "Other"', async () => {
   const settings = [shells, miners].map(({ id }) => ({ id, state: 'enforced' }));
@@ -52,7 +52,7 @@ test('rules that the organisation enforces cannot be turned off, and unknown gro
   expect(screen.getAllByText('Managed')).toHaveLength(1);
   expect(states()).toEqual([false, true, false]);
   expect(toggle('Remote shells').title).toBe('Required by your organisation');
-  await press('button', 'Show details');
+  await press('button', /Show details$/);
   screen.getByText('Not active right now.');
 });
 

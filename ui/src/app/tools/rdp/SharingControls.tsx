@@ -89,7 +89,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
       <div className="rdp-unattended">
         <TkToggle
           checked={unattendedEnabled}
-          disabled={saving}
+          busy={saving}
           label={t('widgets.content.rdp.unattendedLabel')}
           onChange={(enabled) => void attempt(sharing.setUnattended(enabled))}
         />

@@ -3,6 +3,7 @@ import { t } from 'i18next';
 import type { RdpPeer, SessionType } from '../../../../../contract/endpoints/remoteSessions.ts';
 import type { RdpPolicyEvent, RdpSessionEvent } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
+import { isSame } from '../../isSame.ts';
 import { createPageLog } from '../../pageLog.ts';
 import {
   cancelRdpRequest,
@@ -174,9 +175,8 @@ export function createRemoteDesktop(clock: Clock) {
     const brokerError = policyBlocked ? '' : rdpBrokerErrorText(t, list.error);
     const note = policyBlocked ? '' : list.note;
     // Keeping the same array avoids rendering the list again.
-    const isSame = JSON.stringify(peers) === JSON.stringify(state().peers);
     change({
-      peers: isSame ? state().peers : peers,
+      peers: isSame(peers, state().peers) ? state().peers : peers,
       policyBlocked,
       terminalPolicyBlocked,
       components,

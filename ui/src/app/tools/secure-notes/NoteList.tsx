@@ -1,7 +1,7 @@
 import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { SecureNotesIcon } from '../../kit/icons.ts';
-import { counted } from '../counted.ts';
 import { EntryList } from '../entries/EntryList.tsx';
 import type { EntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteRows } from './NoteRows.tsx';

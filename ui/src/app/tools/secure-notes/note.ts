@@ -1,9 +1,10 @@
 /** The secure notes, and how they are displayed. */
 import type { TFunction } from 'i18next';
 import { formatShortDate, formatTimeOfDay, isDaysBefore } from '../../kit/dates.ts';
+import { asText } from '../../requests.ts';
 import { addEntries, editEntry } from '../entries/changes.ts';
 import type { EntryFormStart } from '../entries/EntryForm.tsx';
-import { cutText, textOf, timeOf } from '../entries/entryText.ts';
+import { cutText, timeOf } from '../entries/entryText.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
@@ -24,7 +25,7 @@ export const LIMITS = { title: 40, text: 2000 };
 export function validNotes(stored: readonly StoredEntry[]): SecureNote[] {
   return stored.flatMap((note) => {
     const { id, secret } = note;
-    const title = textOf(note.title);
+    const title = asText(note.title);
     if (!id || !title || !secret) return [];
     const createdAt = timeOf(note.createdAt);
     const updatedAt = timeOf(note.updatedAt) || createdAt;

@@ -1,7 +1,7 @@
 import { t } from 'i18next';
 import type { ZivraAccessState, ZivraChatReply, ZivraConnection, ZivraMessage } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
-import { asRecord, textOf } from '../../requests.ts';
+import { asRecord, asText } from '../../requests.ts';
 import { localStore } from '../../storage.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
 import { readWidgetValue, widgetStorageKey } from '../toolValues.ts';
@@ -254,8 +254,8 @@ function readAnswer(reply: ZivraChatReply): Answer {
   if (!reply.ok) return { code: reply.code };
   const dataOf = (name: string) => asRecord(reply.events.find(({ event }) => event === name)?.data) ?? {};
   const { code, resets_at: resetsAt } = dataOf('error');
-  if (code) return { code: textOf(code), resetsAt: textOf(resetsAt) };
-  const text = textOf(dataOf('message').text);
+  if (code) return { code: asText(code), resetsAt: asText(resetsAt) };
+  const text = asText(dataOf('message').text);
   const proposal = readProposal(dataOf('proposal'));
   return text || proposal ? { text, proposal } : { code: 'request_failed' };
 }
@@ -264,10 +264,10 @@ function readProposal(data: Record<string, unknown>): ZivraProposal | null {
   const { capability, arguments: args, risk, title, confirmation } = data;
   if (!capability) return null;
   return {
-    capability: textOf(capability),
+    capability: asText(capability),
     arguments: asRecord(args) ?? {},
-    risk: textOf(risk),
-    title: textOf(title),
+    risk: asText(risk),
+    title: asText(title),
     acknowledged: confirmation === 'strong' || confirmation === 'destructive' ? false : null,
   };
 }

@@ -1,30 +1,37 @@
 /** Finds out whether a site belongs to a brand, or imitates one. */
 import { type Concern, concernRank, type LinkFinding } from '../../findings/findings.ts';
-import { type BrandRecord, BrandTable } from './brands.ts';
-import { CHEAP_ENDINGS } from './endings.ts';
+import { type BrandRecord, BrandTable, NAMESAKES } from './brands.ts';
+import { CHEAP_ENDINGS, isGovernmentEnding } from './endings.ts';
 import { linkFinding } from './linkFinding.ts';
 import { lookalikeSkeleton } from './lookalikes.ts';
 import { firstLabel, looksRandomName, nameTokens } from './names.ts';
-import type { SuffixMatch } from './publicSuffixList.ts';
 import { DELIVERY_WORDS, SIGN_IN_WORDS } from './scamWords.ts';
+import { isSharedPage, type TenantMatch } from './tenants.ts';
 import { graphemes, hasFewerGraphemes, isAlphabetic, pathWords } from './text.ts';
 
 /** A site with a registered name. */
-type OwnedSite = SuffixMatch & { owner: string };
+type OwnedSite = TenantMatch & { owner: string };
 
 const isLong = (keyword: string): boolean => keyword.length >= 6;
 const lastLabel = (name: string): string => name.slice(name.lastIndexOf('.') + 1);
 
 export function brandFinding(site: OwnedSite, subdomains: readonly string[], pathPart: string): LinkFinding | null {
   const { owner } = site;
+  if (NAMESAKES.has(owner)) return null;
   const official = BrandTable.find((brand) => isOfficialBrandDomain(brand, site));
   if (official) {
+    const host = [...subdomains, owner].join('.');
+    if (isSharedPage(owner, host, pathPart)) {
+      const texts = { title: 'titlePage', detail: 'detailPage' } as const;
+      return linkFinding('platform', 'info', 'users', { ...texts, args: { brand: official.name, host } });
+    }
     const [title, detail] = official.government
       ? (['titleOfficialGovernment', 'detailOfficialGovernment'] as const)
       : (['titleOfficial', 'detailOfficial'] as const);
     const args = { brand: official.name, owner };
     return linkFinding('brand', 'reassuring', 'badge-check', { title, detail, args });
   }
+  if (isGovernmentEnding(site.suffix) || (site.isCustomer && isBrandItself(firstLabel(owner)))) return null;
   const address = readAddress(site, subdomains, pathPart);
   let worst: LinkFinding | null = null;
   for (const brand of BrandTable) {
@@ -36,6 +43,10 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
   }
   return worst;
 }
+
+/** Among the customers of a service, a brand has its plain name. SharePoint adds "-my" for the files of its employees. */
+const isBrandItself = (name: string): boolean =>
+  BrandTable.some(({ keywords }) => keywords.includes(name.replace(/-my$/, '')));
 
 export function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
   if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
@@ -53,6 +64,8 @@ interface Address {
   subdomainTokens: ReadonlySet<string>;
   /** Without their hyphens. */
   subdomains: readonly string[];
+  /** What stands before the owner, between dots. */
+  front: string;
   /** The tokens of the host's name with their skeletons, those of the owner first. */
   looks: readonly { token: string; skeleton: string }[];
   words: readonly string[];
@@ -61,22 +74,24 @@ interface Address {
 }
 
 /** Words that contain a brand's name by chance, or differ from it by one letter. */
-const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf/g;
+const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf|goggle|twister/g;
 const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
 
-function readAddress({ owner, suffix }: OwnedSite, labels: readonly string[], pathPart: string): Address {
+function readAddress({ owner, suffix, isCustomer }: OwnedSite, labels: readonly string[], pathPart: string): Address {
   const ownerName = withoutOrdinaryWords(firstLabel(owner));
   const subdomains = labels.map(withoutOrdinaryWords);
   const ownerTokens = nameTokens(ownerName);
   const subdomainTokens = new Set(subdomains.flatMap(nameTokens));
   const words = pathWords(pathPart);
-  const asksToSignIn = words.some((word) => SIGN_IN_WORDS.has(word));
+  // A company's sign-in page names the programs that it leads to.
+  const asksToSignIn = !isCustomer && words.some((word) => SIGN_IN_WORDS.has(word));
   return {
     owner,
     ownerName: ownerName.replaceAll('-', ''),
     ownerTokens,
     subdomainTokens,
     subdomains: subdomains.map((label) => label.replaceAll('-', '')),
+    front: `.${labels.join('.')}.`,
     looks: [...new Set([...ownerTokens, ...subdomainTokens])]
       .filter((token) => !hasFewerGraphemes(token, 2))
       .map((token) => ({ token, skeleton: lookalikeSkeleton(token) })),
@@ -92,8 +107,11 @@ function readAddress({ owner, suffix }: OwnedSite, labels: readonly string[], pa
 
 /** The ways in which an address uses a brand's keyword, the clearest one first. */
 function* imitations(brand: BrandRecord, keyword: string, address: Address): Generator<LinkFinding> {
-  if (brand.common && !address.isSuspicious) return;
   const { owner, ownerTokens } = address;
+  // "Nos" also begins the names of French sites, such as nos-enfants.fr.
+  const isPartOfName = ownerTokens.length > 1 && ownerTokens.includes(keyword) && keyword !== 'nos';
+  const isInFront = brand.domains.some((domain) => address.front.includes(`.${domain}.`));
+  if (brand.common && !address.isSuspicious && !isPartOfName && !isInFront) return;
   const names = { brand: brand.name, owner };
   const strength: Concern = brand.common ? 'warning' : 'danger';
 

@@ -1,7 +1,9 @@
 /**
  * The brands that scam sites imitate most, and their official sites. A wrong site in this list would be called genuine,
- * so it contains no site that is uncertain, and none on which anyone can create pages.
+ * so it contains no site that is uncertain. Those on which anyone can publish are also listed in tenants.ts.
  */
+
+import { words } from './text.ts';
 
 export interface BrandRecord {
   /** The name that findings show. */
@@ -23,7 +25,6 @@ type BrandOptions = Partial<Pick<BrandRecord, 'countryDomains' | 'typos' | 'comm
 
 /** Keywords and domains are separated by spaces. */
 function makeBrandRecord(name: string, keywords: string, domains: string, options: BrandOptions = {}): BrandRecord {
-  const words = (text: string) => text.split(/\s+/).filter(Boolean);
   const defaults = { countryDomains: false, typos: true, common: false, government: false };
   return { name, keywords: words(keywords), domains: words(domains), ...defaults, ...options };
 }
@@ -38,14 +39,15 @@ export const BrandTable: readonly BrandRecord[] = [
     'Apple',
     'apple icloud appleid itunes',
     `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
-    apple-cloudkit.com`,
+    apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com .apple`,
     { ...anyCountry, ...noTypos },
   ),
   makeBrandRecord(
     'Microsoft',
     'microsoft office365 onedrive hotmail microsoftonline xbox',
     `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
-    microsoft365.com cloud.microsoft windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
+    microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
+    microsofttranslator.com microsoftstream.com microsoftcasualgames.com xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
     onedrive.com visualstudio.com 1drv.ms aka.ms`,
     anyCountry,
   ),
@@ -53,76 +55,150 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Google',
     'google gmail googledrive',
-    `google.com google.org gmail.com googlemail.com goo.gl g.co blog.google gstatic.com android.com
+    `google.com google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
     chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com
-    doubleclick.net`,
+    doubleclick.net googleblog.com withgoogle.com thinkwithgoogle.com googlefiber.net googlesyndication.com
+    googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com`,
     anyCountry,
   ),
-  makeBrandRecord('YouTube', 'youtube', 'youtube.com youtu.be youtube-nocookie.com ytimg.com', anyCountry),
-  makeBrandRecord('WhatsApp', 'whatsapp', 'whatsapp.com whatsapp.net wa.me'),
+  makeBrandRecord(
+    'YouTube',
+    'youtube',
+    'youtube.com youtu.be youtube-nocookie.com youtubekids.com youtubeeducation.com ytimg.com',
+    anyCountry,
+  ),
+  makeBrandRecord('WhatsApp', 'whatsapp', 'whatsapp.com whatsapp.net whatsappbrand.com wa.me'),
   makeBrandRecord(
     'Facebook',
     'facebook',
-    'facebook.com facebook.net fb.com fb.me fb.watch fbcdn.net messenger.com m.me meta.com',
+    `facebook.com facebook.net facebookmail.com facebookblueprint.com facebookcareers.com fb.com fb.me fb.watch fbcdn.net
+    messenger.com m.me meta.com`,
   ),
   makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagr.am'),
-  makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com lnkd.in licdn.com'),
+  makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com linkedin.cn lnkd.in licdn.com'),
   makeBrandRecord('X (Twitter)', 'twitter', 'x.com twitter.com t.co twimg.com'),
-  makeBrandRecord('TikTok', 'tiktok', 'tiktok.com tiktokcdn.com tiktokv.com'),
-  makeBrandRecord('Telegram', 'telegram', 'telegram.org telegram.me t.me'),
-  makeBrandRecord('Netflix', 'netflix', 'netflix.com nflxext.com nflxvideo.net', anyCountry),
-  makeBrandRecord('Spotify', 'spotify', 'spotify.com spoti.fi scdn.co'),
+  makeBrandRecord(
+    'TikTok',
+    'tiktok',
+    'tiktok.com tiktokcdn.com tiktokcdn-eu.com tiktokcdn-us.com tiktokv.com tiktokv.us tiktokshop.com tiktokglobalshop.com',
+  ),
+  makeBrandRecord('Telegram', 'telegram', 'telegram.org telegram.me telegram.dog telegram-cdn.org t.me'),
+  makeBrandRecord(
+    'Netflix',
+    'netflix',
+    `netflix.com netflix.net netflix.shop .netflix netflixtechblog.com netflixinvestor.com netflixstudios.com nflxext.com
+    nflxvideo.net`,
+    anyCountry,
+  ),
+  makeBrandRecord(
+    'Spotify',
+    'spotify',
+    'spotify.com spotify.link spotify.design byspotify.com spotifycdn.com spoti.fi scdn.co',
+  ),
   makeBrandRecord(
     'Amazon',
     'amazon amzn',
     `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com
-    media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com`,
+    media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com amazon.science
+    amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com amazonrobotics.com
+    amazonfutureengineer.com .amazon .aws amazonaws.com`,
     anyCountry,
   ),
-  makeBrandRecord('eBay', 'ebay', 'ebay.com', anyCountry),
-  makeBrandRecord('PayPal', 'paypal', 'paypal.com paypal.me paypalobjects.com', anyCountry),
+  makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
+  makeBrandRecord(
+    'PayPal',
+    'paypal',
+    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-prepaid.com
+    paypal-status.com`,
+    anyCountry,
+  ),
   makeBrandRecord('Revolut', 'revolut', 'revolut.com revolut.me'),
   makeBrandRecord('N26', 'n26', 'n26.com', { ...noTypos, ...common }),
-  makeBrandRecord('Dropbox', 'dropbox', 'dropbox.com dropboxstatic.com db.tt'),
-  makeBrandRecord('DocuSign', 'docusign', 'docusign.com docusign.net'),
-  makeBrandRecord('Adobe', 'adobe', 'adobe.com adobelogin.com acrobat.com photoshop.com', noTypos),
+  makeBrandRecord(
+    'Dropbox',
+    'dropbox',
+    `dropbox.com dropboxstatic.com dropboxapi.com dropboxforum.com dropboxmail.com getdropbox.com dropbox.tech
+    dropboxusercontent.com db.tt`,
+  ),
+  makeBrandRecord(
+    'DocuSign',
+    'docusign',
+    `docusign.com docusign.net docusign.co.uk docusign.com.au docusign.ca docusign.fr docusign.de docusign.com.br
+    docusign.mx docusign.it docusign.in docusign.jp`,
+  ),
+  makeBrandRecord(
+    'Adobe',
+    'adobe',
+    'adobe.com adobelogin.com adobesign.com adobe.io adobe.ly acrobat.com photoshop.com',
+    noTypos,
+  ),
   makeBrandRecord('Steam', 'steampowered steamcommunity', 'steampowered.com steamcommunity.com steamstatic.com'),
   makeBrandRecord('Coinbase', 'coinbase', 'coinbase.com'),
-  makeBrandRecord('Binance', 'binance', 'binance.com', noTypos),
+  makeBrandRecord(
+    'Binance',
+    'binance',
+    'binance.com binance.us binance.org binance.charity binance.vision binance.th binance.tr trbinance.com',
+    noTypos,
+  ),
   makeBrandRecord('MetaMask', 'metamask', 'metamask.io'),
-  makeBrandRecord('Ledger', 'ledger', 'ledger.com', { ...noTypos, ...common }),
-  makeBrandRecord('DHL', 'dhl', 'dhl.com', { ...anyCountry, ...noTypos }),
-  makeBrandRecord('UPS', 'ups', 'ups.com', { ...noTypos, ...common }),
-  makeBrandRecord('FedEx', 'fedex', 'fedex.com', noTypos),
-  makeBrandRecord('USPS', 'usps', 'usps.com', noTypos),
-  makeBrandRecord('DPD', 'dpd', 'dpd.com', { ...anyCountry, ...noTypos, ...common }),
-  makeBrandRecord('GLS', 'gls', 'gls-group.com gls-group.eu gls-pakete.de gls-italy.com gls-spain.es', {
+  makeBrandRecord('Ledger', 'ledger', 'ledger.com ledgerwallet.com', { ...noTypos, ...common }),
+  makeBrandRecord('DHL', 'dhl', 'dhl.com .dhl dhlparcel.nl dhlparcel.es dhlparcel.co.uk dhlecommerce.nl', {
     ...anyCountry,
     ...noTypos,
-    ...common,
   }),
-  makeBrandRecord('CTT', 'ctt', 'ctt.pt', { ...noTypos, ...common }),
+  makeBrandRecord('UPS', 'ups', 'ups.com theupsstore.com ups-scs.com upsers.com', { ...noTypos, ...common }),
+  makeBrandRecord('FedEx', 'fedex', 'fedex.com', noTypos),
+  makeBrandRecord('USPS', 'usps', 'usps.com usps.gov uspis.gov uspsoig.gov', noTypos),
+  makeBrandRecord('DPD', 'dpd', 'dpd.com dpdgroup.com dpdlocal.co.uk', { ...anyCountry, ...noTypos, ...common }),
+  makeBrandRecord(
+    'GLS',
+    'gls',
+    `gls-group.com gls-group.eu gls-group.net gls-pakete.de gls-italy.com gls-spain.es gls-us.com gls-canada.com
+    gls-croatia.com gls-czech.com gls-hungary.com gls-romania.ro gls-slovakia.sk gls-slovenia.com`,
+    { ...anyCountry, ...noTypos, ...common },
+  ),
+  makeBrandRecord('CTT', 'ctt', 'ctt.pt cttexpress.com bancoctt.pt', { ...noTypos, ...common }),
   makeBrandRecord('Portal das Finanças', 'portaldasfinancas efatura', 'portaldasfinancas.gov.pt', noTypos),
   makeBrandRecord('Segurança Social', 'segsocial segurancasocial', 'seg-social.pt', noTypos),
   makeBrandRecord('the Portuguese government', '', '.gov.pt', { ...noTypos, government: true }),
   makeBrandRecord('Via Verde', 'viaverde', 'viaverde.pt'),
   makeBrandRecord('MB WAY', 'mbway', 'mbway.pt multibanco.pt sibs.com', noTypos),
   makeBrandRecord('Caixa Geral de Depósitos', 'caixadirecta', 'cgd.pt'),
-  makeBrandRecord('Caixa Geral de Depósitos', 'cgd', 'cgd.pt', { ...noTypos, ...common }),
+  makeBrandRecord('Caixa Geral de Depósitos', 'cgd', 'cgd.pt cgd.fr', { ...noTypos, ...common }),
   makeBrandRecord('Millennium bcp', 'millenniumbcp', 'millenniumbcp.pt'),
   makeBrandRecord('Novo Banco', 'novobanco', 'novobanco.pt'),
-  makeBrandRecord('Santander', 'santander', 'santander.com santander.co.uk', anyCountry),
+  makeBrandRecord(
+    'Santander',
+    'santander bancosantander santanderconsumer',
+    `santander.com santander.co.uk bancosantander.es santanderbank.com santanderconsumer.com santanderconsumerusa.com
+    santandercib.com santandertrade.com santanderopenacademy.com santanderbillpayment.co.uk`,
+    anyCountry,
+  ),
   makeBrandRecord('BPI', 'bancobpi', 'bancobpi.pt', noTypos),
-  makeBrandRecord('Montepio', 'montepio', 'montepio.pt bancomontepio.pt'),
+  makeBrandRecord('Montepio', 'montepio', 'montepio.pt montepio.org bancomontepio.pt'),
   makeBrandRecord('Crédito Agrícola', 'creditoagricola', 'creditoagricola.pt'),
   makeBrandRecord('ActivoBank', 'activobank', 'activobank.pt'),
-  makeBrandRecord('Vodafone', 'vodafone', 'vodafone.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord(
+    'Vodafone',
+    'vodafone',
+    'vodafone.com vodafoneziggo.nl vodafoneziggo.com vodafonethree.com vodafone-institut.de vodafone-stiftung.de',
+    { ...anyCountry, ...noTypos },
+  ),
   makeBrandRecord('MEO', 'meo', 'meo.pt', { ...noTypos, ...common }),
   makeBrandRecord('NOS', 'nos', 'nos.pt', { ...noTypos, ...common }),
   makeBrandRecord('EDP', 'edp', 'edp.com edp.pt', { ...noTypos, ...common }),
-  makeBrandRecord('Galp', 'galp', 'galp.com galp.pt', noTypos),
+  makeBrandRecord('Galp', 'galp', 'galp.com galp.pt galpenergia.com', noTypos),
   makeBrandRecord('Halvercrest', 'halvercrest', ownSite()),
 ];
+
+/** Others that go by a brand's name, or nearly: companies, newspapers, a city, and what protects a forest. */
+export const NAMESAKES: ReadonlySet<string> = new Set(
+  words(`
+    ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
+    telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
+    gls-online-filiale.de amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org
+  `),
+);
 
 /** The host of the product's web site, which is a setting of the installation, and all names above it. */
 function ownSite(): string {

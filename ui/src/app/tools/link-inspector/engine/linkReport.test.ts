@@ -109,10 +109,29 @@ describe('the parts of a link', () => {
   ])('%s has the unusual port %s', (link, port) => expect(finding(link, 'port')?.args.port).toBe(port));
 
   test('an address is only openable if browsers support it', () => {
-    expect(inspect('https://bücher.example/ä').openable).toBe('https://xn--bcher-kva.example/ä');
-    expect(inspect('https://a<b').openable).toBeNull();
+    expect(inspect('https:bücher.example/?q=bücher.example').openable).toBe(
+      'https://xn--bcher-kva.example/?q=b%C3%BCcher.example',
+    );
     expect(inspect('mailto:a@b.example?subject=x').openable).toBe('mailto:a@b.example?subject=x');
+    for (const link of [
+      'https://a<b',
+      'https://paypal.com:４４３#@b.example',
+      'https://paypal.com:99999\\@b.example',
+    ]) {
+      expect(inspect(link)).toMatchObject({ openable: null, verdict: 'warning' });
+      expect(finding(link, 'brand')).toBeUndefined();
+    }
   });
+
+  // The first one isn't PayPal's, although it decodes to "paypal.com".
+  test.each(['xn--paypal-.com', '½.example', 'aİ.example', 'ͅ.example', '１２７.0.0.1'])(
+    'the judged host of %s is the one that opens',
+    (host) => {
+      const report = inspect(`https://${host}`);
+      expect(new URL(report.openable ?? '').hostname).toBe(report.asciiHost ?? report.host);
+      expect(report.findings).not.toContainEqual(expect.objectContaining({ concern: 'reassuring' }));
+    },
+  );
 });
 
 describe('what a link does', () => {
@@ -137,6 +156,7 @@ describe('what a link does', () => {
     ['https://a.example/vpn%2Emobileconfig', 'profile', 'danger title'],
     [`https://a.example/${'%41'.repeat(3)}${'a'.repeat(15)}`, 'encodedPath', 'notice title'],
     [`https://a.example/${'%41'.repeat(2)}${'a'.repeat(18)}`, 'encodedPath', undefined],
+    [`https://a.example/${encodeURIComponent('Москва')}`, 'encodedPath', undefined],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
   test('the target is decoded, or shown as written if that fails', () => {
@@ -156,6 +176,8 @@ describe('the owner of a site', () => {
     // Official sites
     ['https://www.paypal.com/signin', 'brand', 'reassuring titleOfficial'],
     ['https://www.google.com.br', 'brand', 'reassuring titleOfficial'],
+    ['https://developers.googleblog.com/x', 'brand', 'reassuring titleOfficial'],
+    ['https://www.santanderconsumer.de', 'brand', 'reassuring titleOfficial'],
     ['https://www.sns.gov.pt', 'brand', 'reassuring titleOfficialGovernment'],
     ['https://paypal.com@evil.example', 'brand', undefined],
     // Anyone can register names under a hosting company's ending.
@@ -168,11 +190,19 @@ describe('the owner of a site', () => {
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
+    ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
+    ['https://paypay.ne.jp', 'brand', undefined],
+    ['https://www.santander.es', 'brand', undefined],
+    ['https://clave.seg-social.gob.es/login', 'brand', undefined],
     ['https://nos.nl', 'brand', undefined],
     ['https://gis.example.com', 'brand', undefined],
     ['https://ups.a.example', 'brand', undefined],
     ['https://ups.a.example/login', 'brand', 'warning titleImitates'],
+    ['https://ctt-correios.com/pagar?id=7', 'brand', 'warning titleUsesName'],
+    ['https://my-n26.com', 'brand', 'warning titleUsesName'],
+    ['https://dpd.com.a.example', 'brand', 'warning titleImitates'],
+    ['https://nos-enfants.fr', 'brand', undefined],
     // Names like those of scam sites
     ['https://pagamentos-seur.com', 'scamName', 'warning title'],
     ['https://delivery-pt.com', 'scamName', 'warning title'],
@@ -182,9 +212,21 @@ describe('the owner of a site', () => {
     ['https://x1c2v3b4n.com', 'randomName', 'notice title'],
     ['https://xcvbn.com/login', 'randomName', 'warning title'],
     ['https://xcvb.com', 'randomName', undefined],
+    ['https://www.npmjs.com/login', 'randomName', undefined],
     // Platforms, short links and unusual endings
     ['https://jane.github.io', 'platform', 'notice title'],
     ['https://www.tax.service.gov.uk', 'platform', undefined],
+    // Services on which customers have a name, and anyone can publish
+    ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'platform', 'info title'],
+    ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'brand', undefined],
+    ['https://vodafone-my.sharepoint.com/personal/x', 'brand', undefined],
+    ['https://paypal-service.sharepoint.com', 'brand', 'warning titleUsesName'],
+    ['https://contoso.okta.com/login?fromURI=/app/office365', 'brand', undefined],
+    ['https://login.okta.com', 'platform', undefined],
+    ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
+    ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
+    ['https://www.dropbox.com/login', 'brand', 'reassuring titleOfficial'],
+    ['https://uc1.dl.dropboxusercontent.com/x', 'brand', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
@@ -228,6 +270,16 @@ describe('links that contain another link', () => {
 
   test('links within the same site are not reported', () => {
     expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
+  });
+
+  test('a sign-in that returns to a program, and a brand that leads to its other sites, are no reason for concern', () => {
+    const signIn = inspect(
+      'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin',
+    );
+    expect(signIn).toMatchObject({ destination: { host: 'app.b.example' }, verdict: 'info' });
+    expect(inspect('https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F').destination).toBeNull();
+    const toPage = inspect('https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx');
+    expect(toPage).toMatchObject({ destination: { host: 'sites.google.com' }, verdict: 'info' });
   });
 
   test('links within links are inspected up to the second level', () => {

@@ -2,12 +2,13 @@
 import { type Concern, highestConcern, type LinkFinding, sortFindings } from '../../findings/findings.ts';
 import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
-import { type LinkHost, readHost } from './host.ts';
+import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
+import { firstLabel } from './names.ts';
 import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
-import { readSite } from './site.ts';
+import { readSite, type Site } from './site.ts';
 import { percentDecoded } from './text.ts';
 
 export interface LinkReport {
@@ -76,19 +77,20 @@ export function analyseLink(
   const rest = link.slice(scheme.length + 1);
   if (!leadsToHost(scheme, rest)) {
     const findings = nonWebSchemeFindings(scheme, rest);
-    const openable = URL.canParse(link) ? link : null;
-    return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable });
+    return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable: openableAddress(link) });
   }
 
   const { userInfo, hostText, port, pathPart } = splitAddress(scheme, rest);
   const host = readHost(hostText);
-  const site = readSite(host, pathPart, list);
+  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
+  // The query of a sign-in page is about the program that asks for it.
+  const site = readSite(host, onward?.isSignInReturn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
   const findings = schemeFindings(scheme);
   if (userInfo) {
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
     findings.push(linkFinding('userinfo', 'danger', 'at-sign', { args }));
   }
-  if (FAKE_SLASH.test(host.name)) findings.push(linkFinding('fakeSlash', 'danger', 'text-cursor'));
+  if (FAKE_SLASH.test(host.name + host.text)) findings.push(linkFinding('fakeSlash', 'danger', 'text-cursor'));
   if (host.wasEncoded) findings.push(linkFinding('encodedHost', 'notice', 'eye-off', { args: { host: host.name } }));
   findings.push(...site.findings);
   if (port !== null && port !== (scheme === 'http' ? 80 : 443)) {
@@ -96,13 +98,13 @@ export function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
-  const next = onward && analyseLink(onward, 0, depth + 1, list, platform);
-  const destination = next && (!next.owner || next.owner !== site.owner) ? next : null;
-  if (onward && destination) {
-    const target = destination.owner || destination.host || onward;
-    findings.push(linkFinding('passesOn', 'notice', 'forward', { args: { target } }));
-  }
+  const next = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
+  const destination = next && !isSameOwner(next, site) ? next : null;
+  if (destination) findings.push(passesOnFinding(destination, site, onward?.isSignInReturn ?? false));
+
+  const openable = openableAddress(link);
+  const isMalformed = isWebScheme(scheme) && !openable;
+  if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
 
   return makeLinkReport({
     link,
@@ -111,11 +113,27 @@ export function analyseLink(
     asciiHost: host.asciiName === host.name ? null : host.asciiName,
     owner: site.owner,
     ownerPrefix: site.subdomains.length > 0 ? `${site.subdomains.join('.')}.` : null,
-    findings: sortFindings(findings),
+    // Other programs may find another site in a malformed address than the one that seems to be genuine.
+    findings: sortFindings(findings).filter(({ concern }) => !isMalformed || concern !== 'reassuring'),
     destination,
     otherLinks,
-    openable: openableAddress(link, host),
+    openable,
   });
+}
+
+/** A brand's sites also count as one owner, except for what its users have published there. */
+function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean {
+  const [brand, otherBrand] = [one, other].map(
+    ({ findings }) => findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand,
+  );
+  return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
+}
+
+function passesOnFinding({ owner, host, link }: LinkReport, site: Site, isSignInReturn: boolean): LinkFinding {
+  // Companies often have the same name in several countries.
+  const hasSameName = owner !== null && site.owner !== null && firstLabel(owner) === firstLabel(site.owner);
+  const concern = isSignInReturn || hasSameName ? 'info' : 'notice';
+  return linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
 }
 
 export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
@@ -128,10 +146,5 @@ export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'i
   };
 }
 
-function openableAddress(link: string, host: LinkHost): string | null {
-  const withAsciiHost = host.text ? link.replaceAll(host.text, () => host.asciiName) : link;
-  return [withAsciiHost, link, percentEncodeLink(link)].find((address) => URL.canParse(address)) ?? null;
-}
-
-const percentEncodeLink = (link: string): string =>
-  encodeURI(link.replace(/\p{Surrogate}/gu, '\ufffd')).replaceAll('#', '%23');
+/** In the browser's own form, which no other program reads differently. */
+const openableAddress = (link: string): string | null => (URL.canParse(link) ? new URL(link).href : null);

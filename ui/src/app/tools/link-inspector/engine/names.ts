@@ -9,9 +9,14 @@ const labelParts = (label: string): string[] => label.split('-').filter(Boolean)
 /** The parts of a label, and the whole label without its hyphens. */
 export const nameTokens = (label: string): string[] => [...new Set([...labelParts(label), label.replaceAll('-', '')])];
 
+/** These have no vowels either, but people know them. */
+const ABBREVIATIONS = /gmbh|html|llc|llp|ltd|npmjs/g;
+
 /** Whether a name has five or more letters but no vowel. */
 export function looksRandomName(label: string): boolean {
-  const letters = graphemes(label.toLowerCase()).filter((character) => /^[a-z]$/.test(character));
+  const letters = graphemes(label.toLowerCase().replace(ABBREVIATIONS, '')).filter((character) =>
+    /^[a-z]$/.test(character),
+  );
   return letters.length >= 5 && !letters.some((letter) => 'aeiouy'.includes(letter));
 }
 

@@ -26,11 +26,14 @@ export function pathFindings(pathPart: string, platform: LinkPlatform): LinkFind
   return download ? [...findings, download] : findings;
 }
 
-/** Each escape consists of three characters. */
+/**
+ * Each escape consists of three characters. Letters of other alphabets don't count: browsers escape them in every
+ * address that is copied.
+ */
 function hasManyEscapes(path: string): boolean {
   if (!path.includes('%') || hasFewerGraphemes(path, 25)) return false;
-  const characters = graphemes(path);
-  return (characters.filter((character) => character === '%').length * 3) / characters.length > 0.3;
+  const escapes = path.match(/%[0-7]/g) ?? [];
+  return (escapes.length * 3) / graphemes(path).length > 0.3;
 }
 
 function downloadFinding(ending: string, platform: LinkPlatform): LinkFinding | null {
@@ -67,12 +70,21 @@ function programFinding(ending: string, platform: LinkPlatform): LinkFinding | n
   return linkFinding('download', 'notice', 'monitor', { ...texts, args });
 }
 
-const IGNORED_BY_BROWSERS = /[\t\n\r]/g;
+const IGNORED_BY_BROWSERS = /^[\0- ]+|[\t\n\r]/g;
 /** Redirects to "//example.com" also lead to another site, and browsers accept both kinds of slashes. */
 const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
 
+interface OnwardLink {
+  link: string;
+  /**
+   * The link is where a program awaits the user after signing in (OAuth). Services only return to addresses that were
+   * registered with them.
+   */
+  isSignInReturn: boolean;
+}
+
 /** Finds a link in the query, to which the site may redirect. */
-export function onwardLinkParameter(pathPart: string): string | null {
+export function onwardLinkParameter(pathPart: string): OnwardLink | null {
   const query = pathPart
     .slice(pathPart.indexOf('?') + 1)
     .split('#')
@@ -83,7 +95,11 @@ export function onwardLinkParameter(pathPart: string): string | null {
     const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
     // Such links are often encoded twice.
     const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
-    if (TO_ANOTHER_SITE.test(value)) return value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
+    if (!TO_ANOTHER_SITE.test(value)) continue;
+    const link = value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
+    const isSignInReturn = piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query);
+    // Its path often names the service that one signs in with, as imitations do.
+    return { link: isSignInReturn ? link.replace(/(?<=\/\/[^/\\?#]*)[/\\?#].*/, '') : link, isSignInReturn };
   }
   return null;
 }

@@ -1,6 +1,6 @@
 /** Words that are common in the addresses of scam sites, in English and Portuguese. */
 
-const words = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+import { words } from './text.ts';
 
 export const DELIVERY_WORDS: ReadonlySet<string> = new Set(
   words(`

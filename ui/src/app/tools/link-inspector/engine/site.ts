@@ -1,15 +1,16 @@
 /** Finds out who owns the site of a host, and what is suspicious about its name. */
-import type { LinkFinding } from '../../findings/findings.ts';
+import { concernRank, type LinkFinding } from '../../findings/findings.ts';
 import { brandFinding } from './brandFinding.ts';
-import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS } from './endings.ts';
+import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS, isGovernmentEnding } from './endings.ts';
 import type { LinkHost } from './host.ts';
 import { type Ipv4Form, isPrivateIpv4, parseIpv4Forms } from './ipv4.ts';
 import { linkFinding } from './linkFinding.ts';
 import { idnFinding } from './lookalikes.ts';
 import { firstLabel, looksRandomName, scamWordInName } from './names.ts';
-import type { PublicSuffixList, SuffixMatch } from './publicSuffixList.ts';
+import type { PublicSuffixList } from './publicSuffixList.ts';
 import { SIGN_IN_WORDS } from './scamWords.ts';
 import { SHORTENER_HOSTS } from './shorteners.ts';
+import { matchTenant, type TenantMatch } from './tenants.ts';
 import { pathWords } from './text.ts';
 
 export interface Site {
@@ -32,15 +33,16 @@ export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixLis
     findings.push(localFinding());
     return withoutOwner;
   }
-  const match = list.match(host.labels);
-  if (!match) return withoutOwner;
+  const registered = list.match(host.labels);
+  if (!registered) return withoutOwner;
+  const match = matchTenant(registered, host.labels);
 
   const idn = idnFinding(host.labels, host.name, host.asciiName);
   if (idn) findings.push(idn);
   const { owner } = match;
   const subdomains = owner ? host.labels.slice(0, -owner.split('.').length) : [];
   const brand = owner ? brandFinding({ ...match, owner }, subdomains, pathPart) : null;
-  const isOfficial = brand?.concern === 'reassuring';
+  const isOfficial = brand !== null && concernRank(brand.concern) < concernRank('notice');
   if (brand) findings.push(brand);
   if (owner && !isOfficial) findings.push(...unofficialSiteFindings({ ...match, owner }, !brand, pathPart, list));
   if (owner && SHORTENER_HOSTS.has(owner))
@@ -64,12 +66,13 @@ const localFinding = () => linkFinding('local', 'notice', 'router');
 
 /** For sites that are not official sites of a known brand. */
 function unofficialSiteFindings(
-  { owner, suffix, isPrivate }: SuffixMatch & { owner: string },
+  { owner, suffix, isPrivate, isCustomer }: TenantMatch & { owner: string },
   checksForScamWords: boolean,
   pathPart: string,
   list: PublicSuffixList,
 ): LinkFinding[] {
   const findings: LinkFinding[] = [];
+  if (isCustomer) return [linkFinding('platform', 'info', 'users', { args: { suffix, owner } })];
   const word = checksForScamWords && scamWordInName(owner, list);
   if (word) findings.push(linkFinding('scamName', 'warning', 'drama', { args: { owner, word } }));
   if (looksRandomName(firstLabel(owner))) {
@@ -77,16 +80,11 @@ function unofficialSiteFindings(
     const [concern, detail] = asksToSignIn ? (['warning', 'detailSignIn'] as const) : (['notice', 'detail'] as const);
     findings.push(linkFinding('randomName', concern, 'dice-5', { detail, args: { owner } }));
   }
-  if (isPrivate && !isGovernment(suffix))
+  // The public suffix list counts endings such as service.gov.uk as platforms.
+  if (isPrivate && !isGovernmentEnding(suffix))
     findings.push(linkFinding('platform', 'notice', 'users', { args: { suffix, owner } }));
   return findings;
 }
-
-/**
- * The public suffix list counts endings such as service.gov.uk as platforms, although not everyone can create sites
- * there.
- */
-const isGovernment = (suffix: string): boolean => /(^|\.)(my)?gov\.[a-z]+$/.test(suffix);
 
 function endingFindings({ name, labels }: LinkHost): LinkFinding[] {
   const ending = labels.at(-1) ?? '';

@@ -1,5 +1,8 @@
 /** Functions with which the rules read texts. */
 
+/** The items of a table that is written as one text. */
+export const words = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+
 const segmenter = new Intl.Segmenter('en', { granularity: 'grapheme' });
 const isAscii = (text: string): boolean => /^[\0-\x7f]*$/.test(text);
 
@@ -35,11 +38,12 @@ export function percentDecodeStrict(text: string): string | null {
 }
 export const percentDecoded = (text: string): string => percentDecodeStrict(text) ?? text;
 
+const WORD = String.raw`[\p{L}\p{M}\p{N}]+`;
 /**
- * The title of an article, such as "/how-to-reset-your-password". Its words do not mean that the page asks for a
- * password.
+ * The title of an article, such as "/how-to-reset-your-password" or "/blog/account-thefts-rise". Its words do not mean
+ * that the page asks for a password.
  */
-const TITLE = /\/[\p{L}\p{M}\p{N}]+(?:[-_][\p{L}\p{M}\p{N}]+){4,}(?=$|[/.?#])/gu;
+const TITLE = new RegExp(`/(?:(?:blog|news)/${WORD}(?:-${WORD}){2,}|${WORD}(?:[-_]${WORD}){4,})(?=$|[/.?#])`, 'gu');
 
 /** The words in the path and query of an address, in lower case and without titles of articles. */
 export const pathWords = (pathPart: string): string[] =>

@@ -41,7 +41,11 @@ export async function scoreLink(link: string): Promise<number | null> {
 
 /** Official sites of known brands need no score. */
 export const shouldScoreLink = (report: LinkReport): boolean =>
-  report.isWeb && Boolean(report.host) && !isOfficialSite(report);
+  report.isWeb && Boolean(report.host) && !isOfficialSite(report) && !belongsToCustomer(report);
+
+/** The model can't tell apart the customers of a well-known service: it would warn of all of them, or of none. */
+const belongsToCustomer = ({ findings }: LinkReport): boolean =>
+  findings.some(({ id, concern }) => id === 'platform' && concern === 'info');
 
 export const isOfficialSite = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'brand' && concern === 'reassuring');
@@ -51,11 +55,15 @@ export function concernForScore(score: number) {
   return score >= 0.85 ? 'notice' : 'info';
 }
 
-const SCORE_DETAILS = { warning: 'detailWarning', notice: 'detailNotice', info: 'detail' } as const;
+/** The words follow the percentage: "little resemblance" would contradict one of 66 %. */
+function scoreDetail(score: number) {
+  if (concernForScore(score) === 'warning') return 'detailWarning';
+  return score >= 0.5 ? 'detailNotice' : 'detail';
+}
 
 export function modelScoreFinding(score: number): LinkFinding | null {
   if (!Number.isFinite(score)) return null;
   const concern = concernForScore(score);
   const percent = Math.min(99, Math.max(1, Math.floor(score * 100)));
-  return linkFinding('modelScore', concern, 'brain', { detail: SCORE_DETAILS[concern], args: { percent } });
+  return linkFinding('modelScore', concern, 'brain', { detail: scoreDetail(score), args: { percent } });
 }

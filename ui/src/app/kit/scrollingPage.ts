@@ -1,0 +1,5 @@
+/** The part of the window that scrolls, or null if everything fits. */
+export const scrollingPage = (): HTMLElement | null =>
+  [...document.querySelectorAll<HTMLElement>('.q-page, .tk-tool__scroll')].find(
+    ({ scrollHeight, clientHeight }) => scrollHeight > clientHeight,
+  ) ?? null;
