@@ -43,7 +43,7 @@ export async function scoreLink(link: string): Promise<number | null> {
 export const shouldScoreLink = (report: LinkReport): boolean =>
   report.isWeb && Boolean(report.host) && !isOfficialSite(report) && !belongsToCustomer(report);
 
-/** The model can't tell apart the customers of a well-known service: it would warn of all of them, or of none. */
+/** The names of a service's customers say little, and the model warns of too many that are ordinary. */
 const belongsToCustomer = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'platform' && concern === 'info');
 
