@@ -37,10 +37,10 @@ EPOCHS = 8
 BATCH = 256
 LEARNING_RATE = 3e-3
 # How many of each kind are invented anew for each epoch.
-INVENTED = {"ordinary_page": 14000, "company_page": 14000, "service_page": 8000, "article": 2000, "scam": 7000}
+INVENTED = {"ordinary_page": 14000, "company_page": 18000, "service_page": 8000, "article": 2000, "scam": 7000}
 
 # Of the harmless addresses that it was not trained on, so many may reach the mild warning.
-FALSE_ALARMS = 0.005
+FALSE_ALARMS = 0.003
 
 
 def invent(inventor, counts, dice):
