@@ -42,8 +42,8 @@ export default defineConfig({
       },
       {
         extends: true,
-        // Tests with real windows on a virtual display. They run one after the other because they share the screen.
-        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], fileParallelism: false },
+        // Tests with real windows. Each file has a virtual display of its own.
+        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], globalSetup: 'dev/pages.ts' },
       },
     ],
   },

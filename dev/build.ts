@@ -52,6 +52,8 @@ writeFileSync(
 PATH="$PATH:/usr/local/bin:/usr/bin"
 app=$(readlink -f "$0")
 app=\${app%/*}
+# These are meant for the user's own programs. Here, they could open a debugger or turn off the checks of certificates.
+unset NODE_OPTIONS NODE_TLS_REJECT_UNAUTHORIZED NODE_DEBUG NODE_V8_COVERAGE NODE_CHANNEL_FD
 # The system's certificate authorities include those of the company.
 exec "$app/runtime/node" --use-system-ca "$app/host/main.js" "$@"
 `,

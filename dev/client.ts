@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { build } from 'vite';
 import { runtimeDir } from '../host/paths.ts';
 import { type RemoteControl, remoteControl } from './backend/control.ts';
 import { installSimulation } from './backend/install.ts';
 import type { SceneName } from './backend/scenes.ts';
 import { startOwnHost } from './ownHost.ts';
+import { providePages } from './pages.ts';
 import { startVirtualDesktop, type VirtualDesktop } from './virtualDesktop.ts';
 import { driveWindow, type WindowDriver } from './windowDriver.ts';
 
@@ -42,7 +42,7 @@ export async function startClient({
   const [desktop, simulation] = await Promise.all([
     startVirtualDesktop(),
     installSimulation(home, scene),
-    buildPages(home),
+    providePages(join(home, 'ui')),
   ]);
   // The browser and xdotool find their display through the environment of this process.
   Object.assign(process.env, desktop.env);
@@ -84,15 +84,6 @@ export async function takePicture(page: string, file: string, scene: SceneName):
   await sleep(1000);
   await client.main.screenshot(file);
   await client.close();
-}
-
-/** Builds the pages into this client's own folder: `ui/dist` may be rebuilt while the client is running. */
-async function buildPages(resources: string): Promise<void> {
-  await build({
-    configFile: join(SOURCE, 'vite.config.ts'),
-    logLevel: 'warn',
-    build: { outDir: join(resources, 'ui/dist'), chunkSizeWarningLimit: Number.POSITIVE_INFINITY },
-  });
 }
 
 /** Marks the introduction and all tips as seen. */

@@ -21,7 +21,8 @@ export interface WindowDriver {
   screenshot(file: string): Promise<void>;
 }
 
-const TIMEOUT_MS = 15_000;
+/** Only ends what hangs, so it leaves enough time for the busiest machine. */
+const TIMEOUT_MS = 60_000;
 /** Two clicks in the same place within this time count as a double click. */
 const DOUBLE_CLICK_MS = 500;
 const run = promisify(execFile);

@@ -57,6 +57,7 @@ export function createControllers(services: Services) {
     reloadMainWindow: () => mainWindow.window?.reload(),
     ...remoteSessions.pushActions,
     rememberRosterNames: incomingTransfers.rememberRosterNames,
+    tellTransferStatus: incomingTransfers.tellTransferStatus,
     receiveZivraPolicy: zivraAccess.receiveZivraPolicy,
     zivraLinkLost: zivraAccess.zivraLinkLost,
   });

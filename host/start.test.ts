@@ -144,8 +144,10 @@ test('a second instance starts nothing and writes nothing', async () => {
 });
 
 test.runIf(userInfo().uid === 0)('a program of another user that holds the guard does not count', async () => {
-  const hold = `require('net').createServer().listen('\\0${environment.guardName}', () => console.log('held'))`;
-  const stranger = spawn(process.execPath, ['-e', hold], { uid: 65_534 });
+  // Other users may have no access to the folder of this Node.js.
+  const address = `pack_sockaddr_un("\\0${environment.guardName}")`;
+  const hold = `$| = 1; socket S, AF_UNIX, SOCK_STREAM, 0; bind S, ${address}; listen S, 1; print "held"; close C while accept C, S`;
+  const stranger = spawn('perl', ['-MSocket', '-e', hold], { uid: 65_534 });
   await once(stranger.stdout, 'data');
   const host = await startHost(environment);
   stranger.kill();

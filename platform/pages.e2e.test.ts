@@ -33,7 +33,9 @@ let address: string;
 beforeAll(async () => {
   real = await startRealPlatform();
   site = createServer((request, response) => {
-    if (request.url === '/leads-away') response.writeHead(302, { location: '/done?code=7' });
+    const { searchParams } = new URL(request.url ?? '', address);
+    const location = searchParams.get('redirect');
+    if (location) response.writeHead(302, { location });
     response.end('<title>A site</title>words<script>parent.postMessage(typeof desktopBridge, "*")</script>');
   });
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
@@ -42,7 +44,10 @@ beforeAll(async () => {
 beforeEach(() => {
   real.host.request = async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`));
 });
-afterEach(() => real.closeWindows());
+afterEach(() => {
+  real.closeWindows();
+  vi.unstubAllEnvs();
+});
 afterAll(async () => {
   site.close();
   await real.close();
@@ -55,6 +60,26 @@ test('the bridge exists before the first script, and only in the main frame of w
   await eventually(async () => expect(await withBridge.run('[early, inner]')).toEqual(['object', 'undefined']));
   const without = await real.open(page);
   expect(await without.run('early')).toBe('undefined');
+});
+
+test.each([
+  ['the region', { LC_TIME: 'de_DE.UTF-8', LANG: 'en_US.UTF-8' }, '05.11.2026 5. Nov. 1.234,5'],
+  ['a region with other digits', { LC_ALL: 'ar_EG.UTF-8' }, '05\u200f/11\u200f/2026 5 نوفمبر 1,234.5'],
+  ['a region that the browser does not know', { LANG: 'is_IS.UTF-8' }, '05/11/2026 5 Nov 1,234.5'],
+  ['no region', { LC_ALL: 'C.UTF-8', LANG: 'de_DE.UTF-8' }, '11/05/2026 Nov 5 1,234.5'],
+])('dates and numbers are written as in %s, also after a reload', async (_case, variables, written) => {
+  for (const [name, value] of Object.entries({ LC_ALL: '', LC_TIME: '', LANG: '', ...variables }))
+    vi.stubEnv(name, value);
+  const window = await real.open('', { bridge: true });
+  const write = `(() => {
+    const [date, day] = [new Date(2026, 10, 5), { day: 'numeric', month: 'short' }];
+    const digits = { day: '2-digit', month: '2-digit', year: 'numeric' };
+    return [date.toLocaleDateString([], digits), date.toLocaleDateString([], day), (1234.5).toLocaleString()].join(' ');
+  })()`;
+  expect(await window.run(write)).toBe(written);
+  window.reload();
+  await next(window, 'load-finished');
+  expect(await window.run(write)).toBe(written);
 });
 
 test('requests, messages and pushes keep their order, and may contain byte arrays anywhere', async () => {
@@ -210,17 +235,22 @@ test("only the client's own pages may read the clipboard without asking the user
   expect(await own.run(clipboard)).toBe('prompt');
 });
 
-test('every redirect needs permission', async () => {
+test.each([
+  ['a redirect', '/?redirect=/done?code=7', '', '/done?code=7'],
+  ['a redirect to another program', '/?redirect=example-login://done?code=7', '', 'example-login://done?code=7'],
+  ['a link to another program', '/', 'example-login://done?code=7', 'example-login://done?code=7'],
+])('%s needs permission', async (_name, path, link, target) => {
   const asked: string[] = [];
   const window = real.platform.createWindow({
-    url: `${address}/leads-away`,
+    url: address + path,
     bounds: { width: 300, height: 300 },
     allowNavigation(url) {
       asked.push(url);
-      return !new URL(url).searchParams.get('code');
+      return false;
     },
   });
-  await eventually(() => expect(asked).toEqual([`${address}/done?code=7`]));
+  if (link) await window.run(`void (location.href = '${link}')`);
+  await eventually(() => expect(asked).toEqual([new URL(target, address).href]));
   window.destroy();
 });
 

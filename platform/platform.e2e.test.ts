@@ -118,18 +118,30 @@ test('a missing display or browser is explained', async () => {
 });
 
 test('the first window of a browser that was started before the platform is reused', async () => {
+  // Only a browser that has started leaves behind the scale with which the next one starts early.
+  await real.open('');
   await real.platform.close();
   const firstPage = real.page(
     '<p>Early</p><script>addEventListener("desktop-bridge", () => { heard = true })</script>',
   );
   const profileDir = join(real.folder, 'profile');
   const browser = startBrowser({ profileDir, firstPage });
-  await eventually(() => placeOnScreen('Page 1'));
+  await eventually(() => placeOnScreen('Page 2'));
   const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
   const window = platform.createWindow({ url: firstPage, bounds: PLACE, frameless: true, bridge: true });
   await next(window, 'shown');
-  await expectPlace('Page 1', PLACE);
+  await expectPlace('Page 2', PLACE);
   expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
+  await platform.close();
+});
+
+test('a first page that is missing is reported', async () => {
+  await real.platform.close();
+  const firstPage = 'file:///nowhere.html#/boot';
+  const browser = startBrowser({ profileDir: join(real.folder, 'profile'), firstPage });
+  const platform = await openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
+  const window = platform.createWindow({ url: firstPage, bounds: PLACE, bridge: true });
+  expect(await next(window, 'load-failed')).toMatchObject({ description: 'ERR_FILE_NOT_FOUND', mainFrame: true });
   await platform.close();
 });
 

@@ -26,11 +26,13 @@ export interface Popups {
 
 const ANYWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
 const AUTO_ATTACH = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-const FRAME_BEHAVIOUR = windowBehaviour({ frameless: false, resizable: false, guarded: false });
+const FRAME_BEHAVIOUR = windowBehaviour({ title: undefined, frameless: false, resizable: false, guarded: false });
 const FIRST_LOAD_MS = 3000;
 /** After its load, a page that is not empty is painted within this time. */
 const FIRST_PAINT_MS = 300;
 const RETRY_MS = 50;
+/** Without a name, the page would get another world for each window, and keep them all. */
+const OPENING_WORLD = 'opening';
 const CLOSE_AGAIN_MS = 500;
 
 type Opened = Omit<Popup, 'xWindow'>;
@@ -174,7 +176,10 @@ async function openFrom({ session, targetId: frameId, ended }: Opened, features:
   const expression = `void open('about:blank', '_blank', 'noopener,popup,${features}')`;
   for (;;) {
     try {
-      const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId });
+      const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+        frameId,
+        worldName: OPENING_WORLD,
+      });
       await session.send('Runtime.evaluate', { expression, userGesture: true, contextId });
       return;
     } catch (error) {

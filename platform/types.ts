@@ -151,6 +151,8 @@ export interface WindowEvents {
   moved: Rect;
   resized: Rect;
   closed: undefined;
+  /** `allowClose` did not allow the window to close. */
+  'close-refused': undefined;
 
   'load-started': undefined;
   'load-finished': undefined;

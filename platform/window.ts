@@ -54,6 +54,7 @@ export function createWindow(
     setBackgroundColor: (color) => whenOpen((it) => it.paintBackground(color)),
     close() {
       if (allowClose()) window.destroy();
+      else events.raise('close-refused', undefined);
     },
     destroy() {
       whenOpen((it) => it.close());

@@ -137,8 +137,9 @@ test('the host decides whether a window may close', async () => {
   const allowClose = vi.fn(() => allowed);
   const window = await real.open('', { allowClose, bridge: true, title: 'Stays' });
   await eventually(async () => expect(await focusedTitle()).toBe('Stays'));
+  const refused = next(window, 'close-refused');
   await xdotool('key', 'alt+F4');
-  await eventually(() => expect(allowClose).toHaveBeenCalledTimes(1));
+  await refused;
   window.close();
   expect(allowClose).toHaveBeenCalledTimes(2);
   expect(await window.run('1 + 1')).toBe(2);
@@ -205,7 +206,7 @@ test('files can be chosen on a desktop that has no dialogs of its own', async ()
   await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
   await xdotool('key', 'Escape');
   expect(await chosen).toEqual([]);
-  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no such dialog');
+  await expect(real.platform.dialogs.openFolder({ window })).rejects.toThrow('no file dialogs');
 });
 
 test('displays follow the panels of the desktop', async () => {

@@ -36,6 +36,7 @@ test('an encrypted PDF requires its password', async () => {
   const body = objects.map((object, at) => `${at + 1} 0 obj${object}endobj\n`).join('');
   writeFileSync(join(folder, 'plan.PDF'), `%PDF-1.4\n${body}trailer<</Root 1 0 R/Size 3>>\n`);
   expect(await locker.inspect(join(folder, 'plan.PDF'))).toMatchObject({ pdf: true, pdfLocked: false });
+  await expect(work('lock-pdf', 'plan.PDF', 'ü'.repeat(64))).rejects.toThrow('password_too_long');
   const locked = await work('lock-pdf', 'plan.PDF', '--grün');
   expect(await locker.inspect(locked)).toMatchObject({ name: 'plan-locked.pdf', pdfLocked: true });
   await expect(work('lock-pdf', 'plan-locked.pdf', 'blau')).rejects.toThrow('pdf_locked');

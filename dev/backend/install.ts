@@ -31,6 +31,7 @@ export async function installSimulation(prefix: string, scene: SceneName = 'acco
     secret: 'simulation',
     webSite: 'https://www.example.com/',
     externalLinks: {
+      HALVERCREST_SITE: 'https://www.example.com/',
       PRIVACY_POLICY: 'https://www.example.com/privacy',
       TERMS_AND_CONDITIONS: 'https://www.example.com/terms',
       AGE_ENCRYPTION: 'https://age-encryption.org/',

@@ -4,6 +4,8 @@ import { closeSync, openSync, unlinkSync, writeSync } from 'node:fs';
 import { FileFault } from './world.ts';
 
 const DONE = 0;
+/** With a longer password, qpdf writes a file that nobody can open. */
+const PASSWORD_BYTES = 127;
 const DONE_WITH_WARNINGS = 3;
 
 /** Also false when qpdf is not installed. */
@@ -13,6 +15,7 @@ export const pdfAsksForPassword = async (path: string): Promise<boolean> =>
 /** Writes a copy that is protected with the password. */
 export async function lockPdf(inputFile: string, password: string, outputFile: string): Promise<void> {
   if (await pdfAsksForPassword(inputFile)) throw new FileFault('pdf_locked');
+  if (Buffer.byteLength(password) > PASSWORD_BYTES) throw new FileFault('password_too_long');
   const encrypt = { userPassword: password, ownerPassword: password, '256bit': {} };
   // Other users can read command lines, so the password is in an in-memory file that is already unlinked.
   const name = `/dev/shm/${crypto.randomUUID()}`;

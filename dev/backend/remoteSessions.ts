@@ -128,7 +128,7 @@ export const routes: Routes<RemoteSessionCalls> = {
     remoteSessions.request = null;
     if (accept) start(world, request.session);
     else {
-      tell(world, { type: 'session_denied', session_id: id, role: 'host', reason: 'rejected_by_user' });
+      tell(world, { type: 'session_denied', session_id: id, reason: 'rejected_by_user' });
       awaitVisit(world);
     }
   },
@@ -224,7 +224,7 @@ function visit(world: World, type: SessionType, platform: string): void {
   const expires = (world.clock.now() + CONSENT_MS) / 1000;
   const cancel = world.clock.after(CONSENT_MS, () => {
     remoteSessions.request = null;
-    tell(world, { type: 'session_denied', session_id: session.id, role: 'host', reason: 'consent_timeout' });
+    tell(world, { type: 'session_denied', session_id: session.id, reason: 'consent_timeout' });
     awaitVisit(world);
   });
   remoteSessions.request?.cancel();

@@ -1,3 +1,4 @@
+import type { JobOutcome } from '../../contract/endpoints/protectionService.ts';
 import type { ZivraCalls } from '../../contract/endpoints/zivra.ts';
 import type { ZivraEvent, ZivraMessage } from '../../contract/index.ts';
 import { delay } from '../../ui/src/app/clock.ts';
@@ -69,7 +70,8 @@ export const routes: Routes<ZivraCalls> = {
     };
     const run = capabilities[capability];
     if (!run) throw new Refusal(404, 'unknown_capability');
-    await run();
+    const reply = (await run()) as JobOutcome | undefined;
+    if (reply?.ok === false) throw new Refusal(409, reply.error ?? '');
   },
 };
 

@@ -14,7 +14,7 @@ import { startVirtualDesktop } from '../virtualDesktop.ts';
 import { openBareWindow } from './bareWindow.ts';
 import { measurePictures } from './measurePictures.ts';
 import { measureRemote } from './measureRemote.ts';
-import { median } from './median.ts';
+import { median } from './percentile.ts';
 import { watchScreen } from './screenWatch.ts';
 
 const ROUNDS = Number(process.argv[2]) || 7;

@@ -9,7 +9,7 @@ import { installSimulation } from '../backend/install.ts';
 import { endProcess } from '../endProcess.ts';
 import { startVirtualDesktop } from '../virtualDesktop.ts';
 import { openBareWindow } from './bareWindow.ts';
-import { median } from './median.ts';
+import { median, percentile } from './percentile.ts';
 
 const MEASURED_MS = 5000;
 const PATIENCE_MS = 30_000;
@@ -18,12 +18,13 @@ export interface ViewerSpeed {
   'pictures/s': number;
   /** The delay between sending a picture and drawing it. */
   'median (ms)': number;
+  '95 % within (ms)': number;
   /** The delay during the last second. It is higher than the overall one when pictures queue up. */
   'median at the end (ms)': number;
 }
 
 export interface RemoteSpeed {
-  /** The number of full-HD pictures per second that a viewer gets of this computer's screen. */
+  /** The number of full-HD pictures per second in which a viewer sees this computer's screen change. */
   captured: number;
   viewers: Record<string, ViewerSpeed>;
 }
@@ -86,7 +87,7 @@ const ALLOW = 'document.querySelector("[aria-modal] .settings-page__modal-btn--p
 async function measureCapture({ ask, backend }: Client, env: NodeJS.ProcessEnv): Promise<number> {
   await until(() => ask('#/app', 'document.querySelector(".app-navbar") !== null'));
   const motion = showMotion(env);
-  const pictures = async () => (await backend.remoteSessions.captured())?.pictures ?? 0;
+  const pictures = async () => (await backend.remoteSessions.captured())?.changes ?? 0;
   await backend.remoteSessions.visit('screen', 'macos');
   await until(async () => {
     await ask('#/app', ALLOW);
@@ -154,6 +155,7 @@ async function measureViewer({ ask, backend }: Client, as: 'pixels' | 'stream'):
   return {
     'pictures/s': perSecond,
     'median (ms)': median(ages),
+    '95 % within (ms)': percentile(ages, 0.95),
     'median at the end (ms)': median(ages.slice(-perSecond)),
   };
 }

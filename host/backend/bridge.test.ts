@@ -102,6 +102,17 @@ test('a file is streamed while other requests wait; a request with an unreadable
   expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
 });
 
+test('a disconnect does not wait for a file, but cancels it', async () => {
+  const endless = { field: 'file', filename: 'zero', content_type: '', path: '/dev/zero' };
+  const upload = bridge.sendPythonRequest({ files: [endless] }, null);
+  await Promise.race([upload, new Promise(setImmediate)]);
+  const answers = [upload, bridge.sendPythonRequest({ path: '/disconnect_force', text: 'disconnected' })];
+  expect(await Promise.allSettled(answers)).toMatchObject([
+    { reason: { name: 'AbortError' } },
+    { value: { echo: 'disconnected' } },
+  ]);
+});
+
 test("a crash is reported with the backend's note, and the next request restarts it", async () => {
   await bridge.sendPythonRequest({});
   const note = { ts: Date.now() / 1000 - 1.5, error: 'KeyError', request: 'GET /files' };

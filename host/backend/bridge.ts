@@ -5,7 +5,7 @@ import { createLineReader } from '../lineReader.ts';
 import type { Backend, Services } from '../services.ts';
 import type { BackendCommand } from './command.ts';
 import { readBackendCrashNote } from './crashNote.ts';
-import { createRequestWriter, isStall, STALL_MS } from './requestWriter.ts';
+import { BackendStalled, createRequestWriter, STALL_MS } from './requestWriter.ts';
 
 export interface BackendBridge extends Backend {
   resolveCommand(): BackendCommand;
@@ -142,7 +142,7 @@ export function createBackendBridge({
   function notWritten(requestId: number, payload: BackendRecord, error: Error): void {
     const request = pending.get(requestId);
     if (!request) return;
-    if (isStall(error)) {
+    if (error instanceof BackendStalled) {
       timeOut(requestId, payload, STALL_MS);
     } else {
       pending.delete(requestId);

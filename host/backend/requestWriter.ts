@@ -2,22 +2,31 @@ import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
 import type { Writable } from 'node:stream';
 import type { BackendRecord, LocalFilePart, UploadFilePart } from '../../contract/index.ts';
+import { optimisticVpnState } from '../requests/vpnCommand.ts';
 
 type FilePart = UploadFilePart | LocalFilePart;
 
 /** How long the backend may stop reading before it is assumed to hang. */
 export const STALL_MS = 120_000;
-export const isStall = (error: Error): boolean => error.name === 'AbortError';
+export class BackendStalled extends Error {}
 
 /**
  * Writes each request as a line of JSON. Returns null when the line was written immediately. Files are streamed, since
- * they may not fit into a string or into memory; later requests wait until a file is through.
+ * they may not fit into a string or into memory; later requests wait until a file is through. Only a disconnect does
+ * not wait: the files need the tunnel, so it cancels them.
  */
 export function createRequestWriter(input: Writable): (request: BackendRecord) => Promise<void> | null {
   let last: Promise<void> | null = null;
+  let files = new AbortController();
 
   return (request) => {
-    const write = () => (hasLocalFile(request) ? writePieces(input, piecesOf(request)) : writeLine(input, request));
+    if (optimisticVpnState(request) === 'disconnected') {
+      files.abort();
+      files = new AbortController();
+    }
+    const { signal } = files;
+    const write = () =>
+      hasLocalFile(request) ? writePieces(input, piecesOf(request, signal), signal) : writeLine(input, request);
     if (!last && !hasLocalFile(request)) {
       writeLine(input, request);
       return null;
@@ -41,16 +50,17 @@ function writeLine(input: Writable, request: BackendRecord): void {
 }
 
 /**
- * Files come before all other fields. If reading one fails, the line can then be closed without requesting anything.
+ * Files come before all other fields. If reading one fails or is cancelled, the line can then be closed without
+ * requesting anything.
  */
-async function* piecesOf(request: BackendRecord): AsyncGenerator<string> {
+async function* piecesOf(request: BackendRecord, signal: AbortSignal): AsyncGenerator<string> {
   const { files: _, ...rest } = request;
   let before = '{"files":[';
   for (const part of filesOf(request)) {
     if ('path' in part) {
       const { path, ...about } = part;
       yield `${before}${JSON.stringify(about).slice(0, -1)},"data":"`;
-      yield* createReadStream(path, { encoding: 'base64', highWaterMark: 1024 * 1024 });
+      yield* createReadStream(path, { encoding: 'base64', highWaterMark: 1024 * 1024, signal });
       yield '"}';
     } else {
       yield before + JSON.stringify(part);
@@ -60,14 +70,21 @@ async function* piecesOf(request: BackendRecord): AsyncGenerator<string> {
   yield `],${JSON.stringify(rest).slice(1)}\n`;
 }
 
-async function writePieces(input: Writable, pieces: AsyncGenerator<string>): Promise<void> {
+async function writePieces(input: Writable, pieces: AsyncGenerator<string>, cancelled: AbortSignal): Promise<void> {
   try {
     for await (const piece of pieces) {
       if (input.destroyed) return;
-      if (!input.write(piece)) await once(input, 'drain', { signal: AbortSignal.timeout(STALL_MS) });
+      if (!input.write(piece)) await drained(input, cancelled);
     }
   } catch (error) {
     if (!input.destroyed) input.write('"}]}\n');
     throw error;
   }
+}
+
+/** Waits until the backend has read what was written, or until the files are cancelled. */
+async function drained(input: Writable, cancelled: AbortSignal): Promise<void> {
+  const patience = AbortSignal.timeout(STALL_MS);
+  await once(input, 'drain', { signal: AbortSignal.any([patience, cancelled]) }).catch(() => {});
+  if (patience.aborted) throw new BackendStalled();
 }

@@ -121,7 +121,7 @@ test.each<[string, BackendRecord, PushStep[]]>([
   [
     'a transfer line',
     { send_qkd_answer: 'Done', qkd_prompt: 'Accept?' },
-    [{ send: 'qkd-status', payload: { message: 'Done', role: '', closed_prompt: 'Accept?', ...socket } }],
+    [{ act: 'tellTransferStatus', args: [{ message: 'Done', role: '', closed_prompt: 'Accept?', ...socket }] }],
   ],
   ['a roster as a transfer line', { send_qkd_answer: 'USER_LIST:[]', users_update: [] }, []],
   [

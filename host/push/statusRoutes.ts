@@ -3,6 +3,7 @@ import type {
   OwnTextName,
   PushChannel,
   PushPayloads,
+  QkdStatusEvent,
   UpdateDownloadEvent,
 } from '../../contract/index.ts';
 import { numberOf, recordOf, textOf } from '../fields.ts';
@@ -21,6 +22,7 @@ export interface PushActions {
   stopOScreenCapture(sessionId: string): void;
   handleRdpSessionEvent(event: BackendRecord): void;
   rememberRosterNames(roster: unknown): void;
+  tellTransferStatus(status: QkdStatusEvent): void;
 }
 
 export type PushStep =
@@ -113,7 +115,7 @@ export function routeStatusMessage(message: BackendRecord, ts: number): PushStep
       ...(typeof prompt === 'string' && prompt && { closed_prompt: prompt }),
       ...socket,
     };
-    return [{ send: 'qkd-status', payload }];
+    return [{ act: 'tellTransferStatus', args: [payload] }];
   }
   if (message.users_update) {
     return [

@@ -29,6 +29,8 @@ interface SessionFacts {
   requester?: string;
   role?: string;
   type?: 'terminal' | 'screen';
+  /** What the user of this computer was asked for. */
+  requestedType?: 'terminal' | 'screen';
 }
 
 /** Handles the events of the remote-session broker, independently of the pages. */
@@ -57,9 +59,10 @@ export function createRemoteSessions(
     const named = sanitizeNotificationText(event.from_email || event.from_device_id);
     const requester = named || services.words.say('widgets.content.rdp.anotherUser');
     const sessionId = textOf(event.session_id);
-    if (sessionId) known.set(sessionId, { requester });
+    const requestedType = hostIndicatorSessionType(event);
+    if (sessionId) known.set(sessionId, { requester, requestedType });
 
-    const [title, wish] = NOTICES[hostIndicatorSessionType(event)].request;
+    const [title, wish] = NOTICES[requestedType].request;
     showNativeNotification(title, services.words.say(wish, { name: requester }));
     mainWindow.window?.show();
   }
@@ -103,8 +106,12 @@ export function createRemoteSessions(
 
   /** Opens the banner too, in case this event arrives first: the screen is never captured without it. */
   function startOScreenCapture(sessionId: string, maxWidth: number, maxHeight: number): void {
-    if (isOScreenSessionId(sessionId))
-      indicators.createHostIndicatorWindow(sessionId, 'screen', known.get(sessionId)?.requester ?? '');
+    const { requester = '', type, requestedType } = known.get(sessionId) ?? {};
+    if (type === 'terminal' || requestedType === 'terminal') {
+      services.log.devWarn('Orvex Screen capture refused: the user was only asked for a terminal');
+      return;
+    }
+    if (isOScreenSessionId(sessionId)) indicators.createHostIndicatorWindow(sessionId, 'screen', requester);
     capture.startOScreenCapture(sessionId, maxWidth, maxHeight);
   }
 

@@ -18,6 +18,10 @@ test('a text file is read up to 8 MiB', async () => {
   expect(await requests['read-text-file'](page, '')).toEqual({ error: 'No path provided.' });
   writeFileSync(path, 'größe');
   expect(await requests['read-text-file'](page, path)).toEqual({ content: 'größe' });
+  writeFileSync(path, Buffer.from([0x67, 0x72, 0xf6, 0xdf, 0x65, 0x80]));
+  expect(await requests['read-text-file'](page, path)).toEqual({ content: 'größe€' });
+  writeFileSync(path, Buffer.concat([Buffer.from('größe,'), Buffer.from([0xc3])]));
+  expect(await requests['read-text-file'](page, path)).toEqual({ content: 'größe,\ufffd' });
   truncateSync(path, 8 * 1024 * 1024);
   expect(await requests['read-text-file'](page, path)).toHaveProperty('content');
   truncateSync(path, 8 * 1024 * 1024 + 1);

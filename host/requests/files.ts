@@ -22,7 +22,7 @@ export function createFileRequests(
     try {
       if ((await stat(path)).size > MAX_TEXT_FILE_BYTES)
         return { error: OWN_TEXTS['widgets.content.passwordVault.fileTooLarge'] };
-      return { content: await readFile(path, 'utf8') };
+      return { content: textIn(await readFile(path)) };
     } catch (error) {
       return { error: (error as Error).message };
     }
@@ -74,6 +74,16 @@ export function createFileRequests(
       },
     } satisfies PageHandlers,
   };
+}
+
+/**
+ * Files that are not in UTF-8 are mostly from Windows programs, such as spreadsheets. If only a part cannot be read, it
+ * is damaged, and has U+FFFD in its place.
+ */
+function textIn(bytes: Uint8Array): string {
+  const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
+  const isOther = text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text);
+  return isOther ? new TextDecoder('windows-1252').decode(bytes) : text;
 }
 
 /**

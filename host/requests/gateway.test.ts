@@ -15,7 +15,8 @@ function openGateway(answer: () => BackendRecord | Promise<BackendRecord>) {
   const { requests } = createGateway(services, tray).handlers;
   const request = (path: string, json?: unknown) =>
     requests['request-endpoint'](undefined as never, { path, method: 'POST', headers: {}, json });
-  return { tray, sendPythonRequest, request };
+  const earlier = (path: string) => requests['get-earlier-answer'](undefined as never, path);
+  return { tray, sendPythonRequest, request, earlier };
 }
 
 test.each([
@@ -47,6 +48,15 @@ test('if the backend fails, the tray is corrected and the page gets the error me
   const { tray, request } = openGateway(() => Promise.reject(new Error('Python IPC timeout (120000ms)')));
   await expect(request('/disconnect_force')).rejects.toThrow('Python IPC timeout (120000ms)');
   expect(tray.settleFailedVpnCommand).toHaveBeenCalledOnce();
+});
+
+test('a page can ask again for the answer about a transfer', async () => {
+  const { request, earlier } = openGateway(() => ({ status: 200 }));
+  expect(earlier('/upload_file')).toBe(null);
+  const answer = request('/upload_file');
+  await request('/files');
+  expect(earlier('/upload_file')).toBe(answer);
+  expect(earlier('/files')).toBe(null);
 });
 
 test('only uploads have no time limit', async () => {

@@ -11,6 +11,8 @@ export interface VpnStateDisplay {
 }
 
 const ENDPOINT_TIMEOUT_MS = 120_000;
+/** Requests for transfers, which continue when the page reloads. */
+const LASTING = ['/upload_file', '/upload_file_via_qkd', '/abort_sender', '/stop_sender', '/restart_listener'];
 
 /** Forwards the pages' requests to the backend. */
 export function createGateway({ backend, log }: Pick<Services, 'backend' | 'log'>, tray: VpnStateDisplay) {
@@ -38,10 +40,18 @@ export function createGateway({ backend, log }: Pick<Services, 'backend' | 'log'
     }
   }
 
+  /** The last answer for each path in `LASTING`. */
+  const lastingAnswers = new Map<string, Promise<EndpointResponse>>();
+
   return {
     handlers: {
       requests: {
-        'request-endpoint': (_from, request) => requestEndpoint(request),
+        'request-endpoint': (_from, request) => {
+          const answer = requestEndpoint(request);
+          if (request && LASTING.includes(request.path)) lastingAnswers.set(request.path, answer);
+          return answer;
+        },
+        'get-earlier-answer': (_from, path) => lastingAnswers.get(path) ?? null,
         'invoke-python': (_from, payload: BackendRecord = {}) => backend.sendPythonRequest(payload),
       },
       messages: {

@@ -70,6 +70,12 @@ test('the unencrypted PDF is deleted with the page that asked for it', async () 
   expect(existsSync(dirname(path))).toBe(false);
 });
 
+test('a PDF that a killed client left behind is deleted', async () => {
+  const left = await makePdf();
+  createFileEncryption(services);
+  await vi.waitUntil(() => !existsSync(left));
+});
+
 test('unreadable images are not converted to a PDF', async () => {
   expect(await makePdf(false)).toBe('');
   mkdirSync(join(services.dir, 'text.txt'));

@@ -10,7 +10,7 @@ const START_TIMEOUT_MS = 30_000;
 const FOLLOW_TIMEOUT_MS = 15_000;
 
 /** Forwards the jobs of File Encryption to the backend. Images are first converted to a PDF here. */
-export function createFileEncryption(services: Pick<Services, 'platform' | 'backend'>) {
+export function createFileEncryption(services: Pick<Services, 'platform' | 'backend' | 'paths'>) {
   const { backend, platform } = services;
   const { imagesToPdf, discard, holds } = createImagesToPdf(services);
 

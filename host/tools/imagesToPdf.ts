@@ -1,6 +1,5 @@
 import { rmSync } from 'node:fs';
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ImagesToPdfReply } from '../../contract/index.ts';
@@ -9,17 +8,21 @@ import { LAY_OUT, pageHtml, pdfTitle, usableImages } from '../../tools/images-to
 import type { Services } from '../services.ts';
 
 const RENDER_TIMEOUT_MS = 60_000;
-const FOLDER_PREFIX = 'orvex-images-';
 /** The events after which the page no longer needs its PDF. Quitting closes all windows, so nothing is left behind. */
 const ENDS_OF_A_PAGE = ['load-started', 'page-gone', 'closed'] as const satisfies (keyof WindowEvents)[];
 
 /** Converts images to PDFs. Since these are not encrypted yet, they never outlast the page that asked for them. */
-export function createImagesToPdf({ platform }: Pick<Services, 'platform'>) {
+export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform' | 'paths'>) {
+  // Only one client at a time uses this folder, so its content is from one that was killed.
+  const parent = join(paths.appData, 'images-to-pdf');
+  const cleaned = rm(parent, { recursive: true, force: true }).catch(() => {});
   /** The temporary folders, each with the function that deletes it. */
   const folders = new Map<string, () => void>();
 
   async function makeFolder(from: DesktopWindow): Promise<string> {
-    const folder = await mkdtemp(join(tmpdir(), FOLDER_PREFIX));
+    await cleaned;
+    await mkdir(parent, { recursive: true, mode: 0o700 });
+    const folder = await mkdtemp(join(parent, 'run-'));
     const remove = () => {
       folders.delete(folder);
       for (const stop of stops) stop();

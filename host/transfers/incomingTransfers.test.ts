@@ -13,7 +13,6 @@ import { createFakeServices, type FakeServices } from '../testing/fakeServices.t
 import { createIncomingTransfers } from './incomingTransfers.ts';
 
 const QUESTION = 'From: LNX-ben-01, File: plan, final.pdf, Size: 2048';
-const UNDELIVERED = { message: 'ERROR:TRANSFER_FAILED:the request had already closed', role: 'listener' };
 
 let services: FakeServices;
 let transfers: ReturnType<typeof createIncomingTransfers>;
@@ -21,6 +20,7 @@ const notify = vi.fn();
 const focusMainWindow = vi.fn();
 const pageListens = createSignal();
 const send = vi.fn();
+const deliver = vi.fn();
 
 beforeEach(async () => {
   vi.clearAllMocks();
@@ -29,7 +29,7 @@ beforeEach(async () => {
   const sockets = createPushSockets(services);
   onTestFinished(sockets.closeSocketServers);
   const window = { send } as unknown as DesktopWindow;
-  const mainWindow = { window, focusMainWindow, onPageListens: pageListens.subscribe };
+  const mainWindow = { window, focusMainWindow, onPageListens: pageListens.subscribe, deliver };
   transfers = createIncomingTransfers(services, sockets, mainWindow, notify);
   await transfers.startQkdPromptSocketServer();
   await eventually(() => expect(services.logged.join()).toContain('listening'));
@@ -49,6 +49,11 @@ async function listener() {
   return { connection, answers, ask: (text: string) => connection.write(`{'qkd_receive': ${JSON.stringify(text)}}\n`) };
 }
 const told = (count: number) => eventually(() => expect(services.broadcasts).toHaveLength(count));
+const expectUndelivered = (question: string) => {
+  const message = 'ERROR:TRANSFER_FAILED:the request had already closed';
+  const status = expect.objectContaining({ message, role: 'listener', closed_prompt: question });
+  expect(deliver).toHaveBeenCalledExactlyOnceWith('qkd-status', status);
+};
 const answer = (decision: 'Y' | 'N', promptText = QUESTION, save_path = '/tmp') =>
   transfers.handlers.messages['qkd-prompt-response']({} as DesktopWindow, { decision, save_path, promptText });
 
@@ -83,7 +88,7 @@ test('there is one question at a time, and answers to other ones are ignored', a
 
   answer('N', 'From: eve, File: b, Size: 1');
   answer('Y', 'From: eve, File: b, Size: 1');
-  expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
+  expectUndelivered('From: eve, File: b, Size: 1');
   answer('N');
   await eventually(() => expect(first.answers).toEqual([{ decision: 'N', save_path: '/tmp' }]));
 });
@@ -100,7 +105,8 @@ test('a file can only be saved in the chosen folder, and never replaces another 
   const { answers, ask } = await listener();
   const folder = mkdtempSync(join(tmpdir(), 'incoming-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  for (const name of ['/home/ana/.bashrc', '../.bashrc', 'a/../..', '.']) ask(`From: eve, File: ${name}, Size: 1`);
+  for (const name of ['/home/ana/.bashrc', '.config/autostart/a.desktop', '..', '.'])
+    ask(`From: eve, File: ${name}, Size: 1`);
   await eventually(() => expect(answers.splice(0)).toHaveLength(4));
   expect(services.broadcasts).toEqual([]);
 
@@ -108,9 +114,15 @@ test('a file can only be saved in the chosen folder, and never replaces another 
   ask(QUESTION);
   await told(1);
   answer('Y', QUESTION, folder);
-  const place = join(folder, 'plan, final.pdf (2)');
-  await eventually(() => expect(answers).toEqual([{ decision: 'Y', save_path: place }]));
-  expect(readdirSync(place)).toEqual([]);
+  const place = (number: number) => join(folder, `plan, final.pdf (${number})`);
+  await eventually(() => expect(answers.splice(0)).toEqual([{ decision: 'Y', save_path: place(2) }]));
+  expect(readdirSync(place(2))).toEqual([]);
+
+  // The first file is still arriving.
+  ask(QUESTION);
+  await told(2);
+  answer('Y', QUESTION, folder);
+  await eventually(() => expect(answers).toEqual([{ decision: 'Y', save_path: place(3) }]));
 });
 
 test('closing the connection withdraws the question', async () => {
@@ -123,7 +135,7 @@ test('closing the connection withdraws the question', async () => {
   expect(services.broadcasts[1]?.payload).toMatchObject({ qkd_receive_closed: true, closed_prompt: QUESTION });
   answer('N');
   answer('Y');
-  expect(services.broadcasts.slice(2)).toMatchObject([{ channel: 'qkd-status', payload: UNDELIVERED }]);
+  expectUndelivered(QUESTION);
   expect(notify).not.toHaveBeenCalled();
 });
 
@@ -134,8 +146,7 @@ test('the page is told if its answer was not delivered', async () => {
   answer('Y');
   await new Promise(setImmediate);
   connection.destroy();
-  await told(2);
-  expect(services.broadcasts[1]).toMatchObject({ channel: 'qkd-status', payload: UNDELIVERED });
+  await eventually(() => expectUndelivered(QUESTION));
 });
 
 test("if the gateway does not answer in time, the sender's name comes from the pushed list", async () => {

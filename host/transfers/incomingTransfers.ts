@@ -1,16 +1,18 @@
 import type { Socket } from 'node:net';
+import { join } from 'node:path';
 import {
   parsePipePayload,
   parseTransferQuestion,
   type QkdPromptResponse,
   type QkdQuestionEvent,
+  type QkdStatusEvent,
 } from '../../contract/index.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { ShowNativeNotification } from '../nativeNotification.ts';
 import type { PushSockets } from '../push/pushSockets.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import type { MainWindow } from '../windows/mainWindow.ts';
-import { freePlace, leadsOutOfFolder } from './savePlace.ts';
+import { freePlace, isPath } from './savePlace.ts';
 import { createSenderNames } from './senderNames.ts';
 
 /** A question that has not been answered yet, and the connection for the answer. */
@@ -29,12 +31,13 @@ const NOTICE_TITLE = 'notifications.desktop.transfer';
 export function createIncomingTransfers(
   services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log' | 'words'>,
   { createSocketServer }: Pick<PushSockets, 'createSocketServer'>,
-  mainWindow: Pick<MainWindow, 'window' | 'focusMainWindow' | 'onPageListens'>,
+  mainWindow: Pick<MainWindow, 'window' | 'focusMainWindow' | 'onPageListens' | 'deliver'>,
   showNativeNotification: ShowNativeNotification,
 ) {
   const { broadcastToRenderer, log, words } = services;
   const senderNames = createSenderNames(services);
-  const watched = new WeakSet<Socket>();
+  /** The paths for accepted files, by the connection that asked. The files may still be arriving. */
+  const promised = new Map<Socket, Set<string>>();
   let pendingQkdPrompt: PendingQkdPrompt | null = null;
   let lastRoster: unknown = null;
 
@@ -53,8 +56,8 @@ export function createIncomingTransfers(
       writeLine(connection, { decision: 'N', error: 'another prompt is pending' });
       return;
     }
-    if (leadsOutOfFolder(fileNameIn(text))) {
-      writeLine(connection, { decision: 'N', error: 'the file name leads out of the folder' });
+    if (isPath(fileNameIn(text))) {
+      writeLine(connection, { decision: 'N', error: 'the file name is a path' });
       return;
     }
     pendingQkdPrompt = { connection, text };
@@ -65,9 +68,10 @@ export function createIncomingTransfers(
   }
 
   function watchClose(connection: Socket): void {
-    if (watched.has(connection)) return;
-    watched.add(connection);
+    if (promised.has(connection)) return;
+    promised.set(connection, new Set());
     connection.once('close', () => {
+      promised.delete(connection);
       if (pendingQkdPrompt?.connection !== connection) return;
       const { text } = pendingQkdPrompt;
       pendingQkdPrompt = null;
@@ -98,27 +102,34 @@ export function createIncomingTransfers(
     const prompt = pendingQkdPrompt;
     // The question may have been withdrawn and replaced by another one before the user answered.
     if (!prompt || prompt.connection.destroyed || prompt.text.trim() !== promptText) {
-      if (accepts) reportUndelivered();
+      if (accepts) reportUndelivered(promptText);
       return;
     }
     pendingQkdPrompt = null;
     try {
-      const place = accepts ? freePlace(save_path, fileNameIn(prompt.text)) : save_path;
-      if (accepts) watchDelivery(prompt.connection);
+      const place = accepts ? promisePlace(prompt, save_path) : save_path;
+      if (accepts) watchDelivery(prompt);
       writeLine(prompt.connection, { decision, save_path: place });
     } catch (error) {
       log.devError('Could not create a folder for an incoming file:', error);
       writeLine(prompt.connection, { decision: 'N', save_path });
-      reportUndelivered();
+      reportUndelivered(promptText);
     }
   }
 
+  function promisePlace({ connection, text }: PendingQkdPrompt, folder: string): string {
+    const fileName = fileNameIn(text);
+    const place = freePlace(folder, fileName, new Set([...promised.values()].flatMap((paths) => [...paths])));
+    promised.get(connection)?.add(join(place, fileName));
+    return place;
+  }
+
   /** The answer only counts as delivered once the listener sends something else. */
-  function watchDelivery(connection: Socket): void {
+  function watchDelivery({ connection, text }: PendingQkdPrompt): void {
     const fail = (error: Error) => {
       connection.off('data', succeed);
       log.devError('QKD prompt answer not delivered:', error);
-      reportUndelivered();
+      reportUndelivered(text);
     };
     const succeed = () => connection.off('error', fail);
     connection.once('error', fail);
@@ -126,13 +137,17 @@ export function createIncomingTransfers(
   }
 
   /** Tells the page that the file it waits for will not arrive. */
-  function reportUndelivered(): void {
+  function reportUndelivered(question: string): void {
     const message = 'ERROR:TRANSFER_FAILED:the request had already closed';
-    broadcastToRenderer('qkd-status', { message, role: 'listener', source: 'socket', ts: Date.now() });
+    tellTransferStatus({ message, role: 'listener', closed_prompt: question, source: 'socket', ts: Date.now() });
   }
+
+  /** A page that is still loading gets the message later, because transfers continue meanwhile. */
+  const tellTransferStatus = (status: QkdStatusEvent): void => mainWindow.deliver('qkd-status', status);
 
   return {
     startQkdPromptSocketServer,
+    tellTransferStatus,
     rememberRosterNames(users: unknown): void {
       lastRoster = users;
       senderNames.rememberRosterNames(users);

@@ -1,17 +1,18 @@
 /** Where to save a colleague's file. The listener uses the name that the sender has chosen. */
 import { existsSync, mkdirSync } from 'node:fs';
-import { join, normalize } from 'node:path';
+import { join } from 'node:path';
 
-/** Whether the name points outside the folder that the user chooses, or to the folder itself. */
-export const leadsOutOfFolder = (fileName: string): boolean =>
-  fileName !== '' && ['', '.', '..'].includes(normalize(fileName).split('/')[0] ?? '');
+/** With a separator, the name would choose its own folder. */
+export const isPath = (fileName: string): boolean => /\/|^\.{1,2}$/.test(fileName);
 
 /**
- * Returns the folder, or a new one inside it if it already has a file of that name. Throws if that cannot be created.
+ * Returns the folder, or a new one inside it if the file would replace another one there. `promised` has the paths of
+ * files that are still arriving. Throws if the folder cannot be created.
  */
-export function freePlace(folder: string, fileName: string): string {
+export function freePlace(folder: string, fileName: string, promised: ReadonlySet<string>): string {
+  const isTaken = (path: string) => promised.has(path) || existsSync(path);
   let place = folder;
-  for (let number = 2; fileName && existsSync(join(place, fileName)); number += 1) {
+  for (let number = 2; fileName && isTaken(join(place, fileName)); number += 1) {
     place = join(folder, `${fileName} (${number})`);
     mkdirSync(place, { recursive: true });
   }

@@ -99,7 +99,9 @@ export function createTrayController(services: Services, mainWindow: MainWindow)
           if (from !== mainWindow.window) return;
           trayModel = sanitizeTrayModel(model);
           rebuildTrayMenu();
+          // The same part of the page reports the menu and takes deliveries.
           if (trayModel) mainWindow.pageListens();
+          else mainWindow.pagePauses();
         },
       },
     } satisfies PageHandlers,

@@ -2,15 +2,19 @@ export interface DeliveryQueue {
   /** Sends immediately if the page is listening, or else as soon as it is. */
   deliver(send: () => void): void;
   pageListens(): void;
+  /** The page is still there, but shows something that cannot take deliveries. */
+  pagePauses(): void;
   pageLoads(): void;
 }
 
 /**
  * Requests from outside, such as a link to inspect or a click in the tray, may arrive before the main window's page
- * listens. Often they are the reason why the client was started.
+ * listens. Often they are the reason why the client was started. `onNewPage` is called when a page listens for the first
+ * time.
  */
-export function createDeliveryQueue(onPageListens: () => void): DeliveryQueue {
+export function createDeliveryQueue(onNewPage: () => void): DeliveryQueue {
   let listening = false;
+  let isNew = true;
   const held: (() => void)[] = [];
   return {
     deliver(send) {
@@ -21,10 +25,15 @@ export function createDeliveryQueue(onPageListens: () => void): DeliveryQueue {
       if (listening) return;
       listening = true;
       for (const send of held.splice(0)) send();
-      onPageListens();
+      if (isNew) onNewPage();
+      isNew = false;
+    },
+    pagePauses() {
+      listening = false;
     },
     pageLoads() {
       listening = false;
+      isNew = true;
     },
   };
 }

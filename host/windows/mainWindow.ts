@@ -63,9 +63,7 @@ export function createMainWindowController(services: Services, state: WindowStat
       allowClose: () => {
         // Without a tray, the window is in the desktop's dock, which quits programs by closing their windows.
         if ((window.minimized || recovery.gaveUp) && !platform.trayShown) lifecycle.quit();
-        if (!lifecycle.isQuitting) putAway();
-        // The notice for a broken page asks the user to open the client again, which only helps with a new window.
-        return lifecycle.isQuitting || recovery.gaveUp;
+        return lifecycle.isQuitting;
       },
     });
     mainWindow = window;
@@ -80,6 +78,11 @@ export function createMainWindowController(services: Services, state: WindowStat
       const { workArea } = platform.displays.matching(window.bounds);
       if (!sameSize(sizeWithin(size(), workArea), givenSize) || slightlyOutside(window.bounds, workArea))
         void resize(window);
+    });
+    window.on('close-refused', () => {
+      putAway();
+      // The notice for a broken page asks the user to open the client again, which only helps with a new window.
+      if (recovery.gaveUp) window.destroy();
     });
     window.on('load-started', deliveries.pageLoads);
     window.on('page-gone', deliveries.pageLoads);
@@ -200,6 +203,8 @@ export function createMainWindowController(services: Services, state: WindowStat
     deliver,
     /** To be called when the page is ready for deliveries. */
     pageListens: deliveries.pageListens,
+    /** To be called when it no longer is, until it calls `pageListens` again. */
+    pagePauses: deliveries.pagePauses,
 
     showLinkInspectorFor(link: unknown): void {
       const text = typeof link === 'string' ? link.trim() : '';

@@ -86,6 +86,8 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
 
   // A page can only find out a path asynchronously, by way of DevTools. Events with new files are therefore stopped,
   // and dispatched again once the paths are known, so that `getPathForFile` can be synchronous.
+  /** No tool takes more files. Finding the paths of thousands would take many seconds. */
+  const MOST_FILES = 100;
   const paths = new WeakMap<File, string>();
   const show = console.dirxml.bind(console);
   const learnPaths = async (files: File[]) => {
@@ -93,7 +95,7 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
     for (const [at, file] of files.entries()) paths.set(file, String((found as unknown[])[at] ?? ''));
   };
   const withPaths = (event: Event, files: FileList | null | undefined, raiseAgain: () => void) => {
-    const unknown = [...(files ?? [])].filter((file) => !paths.has(file));
+    const unknown = [...(files ?? [])].slice(0, MOST_FILES).filter((file) => !paths.has(file));
     if (unknown.length === 0) return;
     event.stopImmediatePropagation();
     event.preventDefault();
@@ -117,7 +119,7 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
       // The dropped data can only be read during the event.
       const copy = new DataTransfer();
       for (const type of dataTransfer.types) if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
-      for (const file of dataTransfer.files) copy.items.add(file);
+      for (const file of [...dataTransfer.files].slice(0, MOST_FILES)) copy.items.add(file);
       const { clientX, clientY, screenX, screenY } = event;
       const place = { clientX, clientY, screenX, screenY, bubbles: true, cancelable: true, composed: true };
       withPaths(event, copy.files, () => target.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer: copy })));

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { basename, dirname, isAbsolute } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPathBuffer } from 'node:url';
 import { OWN_TEXTS } from '../../contract/index.ts';
 import { chooseInBrowser } from '../page/chooseFiles.ts';
 import { PlatformError } from '../platformError.ts';
@@ -32,7 +32,7 @@ export function createDialogs(
     const results = await askPortal(bus, member, parent, dialog.title ?? '', options).catch((cause) => {
       throw new PlatformError(NO_DIALOGS, { cause });
     });
-    return (results?.uris as string[] | undefined)?.map((uri) => fileURLToPath(uri)) ?? [];
+    return (results?.uris as string[] | undefined)?.map(toPath) ?? [];
   }
 
   const openFiles: Dialogs['openFiles'] = ({ multiple = false, ...dialog }) =>
@@ -49,6 +49,9 @@ export function createDialogs(
     saveFile: async (dialog) => (await oneFor(dialog.window, () => saveFile(dialog)))[0] ?? null,
   };
 }
+
+/** A name that is not UTF-8 does not fit into a text, so its file is reported as missing when it is opened. */
+const toPath = (uri: string): string => fileURLToPathBuffer(uri).toString();
 
 function placeOptions(path: string | undefined, saving: boolean): Variants {
   if (!path) return {};

@@ -136,11 +136,11 @@ test('a notice escapes its text, and reports clicks', async () => {
 
 test('file dialogs belong to their window and return paths; it is an error if the desktop has none', async () => {
   const dialogs = createDialogs(connectSessionBus(), async () => 0x1f);
-  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no such dialog');
+  await expect(dialogs.openFolder({})).rejects.toThrow('This desktop has no file dialogs');
 
   const asked: unknown[] = [];
   const answers: [number, Record<string, unknown>][] = [
-    [0, { uris: ['file:///home/ana/a%20b.txt', 'file:///home/ana/c.txt'] }],
+    [0, { uris: ['file:///home/ana/a%20b.txt', 'file:///home/ana/caf%E9.txt'] }],
     [1, {}],
   ];
   const answer = (parent: string, options: Record<string, unknown>, sender = '') => {
@@ -169,7 +169,7 @@ test('file dialogs belong to their window and return paths; it is an error if th
   const window = {} as Parameters<typeof dialogs.openFiles>[0]['window'];
   const filters = [{ name: 'Texts', extensions: ['txt'] }];
   const clicks = [1, 2].map(() => dialogs.openFiles({ window, multiple: true, filters }));
-  expect(await Promise.all(clicks)).toEqual([['/home/ana/a b.txt', '/home/ana/c.txt'], []]);
+  expect(await Promise.all(clicks)).toEqual([['/home/ana/a b.txt', '/home/ana/caf\ufffd.txt'], []]);
   expect(asked).toEqual([
     ['x11:1f', expect.objectContaining({ multiple: true, filters: [['Texts', [[0, '*.[tT][xX][tT]']]]] })],
   ]);

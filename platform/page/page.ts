@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Session } from '../devtools.ts';
 import type { Events } from '../signal.ts';
@@ -35,6 +36,10 @@ export interface Page {
 const SHOWN_ERROR = 'loadTimeDataRaw.errorCode';
 /** How long after its load a page may take for its first paint before the window is shown anyway. */
 const EMPTY_PAGE_MS = 150;
+const LOOK_AGAIN_MS = 10;
+
+/** Whether the browser itself requests what is at this address. */
+const isRequested = (url: string) => /^(https?|file):/i.test(url);
 
 /** Follows the page of a new window; `mainFrame` is the id of its frame. */
 export function followPage(session: Session, mainFrame: string, events: Events<WindowEvents>, rules: PageRules): Page {
@@ -54,6 +59,8 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     if (frameId !== mainFrame || url === rules.idlePage || /same/i.test(navigationType)) return;
     loading = true;
     events.raise('load-started', undefined);
+    // The browser passes such an address on to another program, without a request that could be paused.
+    if (!isRequested(url) && url !== requested) rules.allowNavigation(url);
   });
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId === mainFrame) loading = false;
@@ -107,13 +114,21 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
     events.raise('load-failed', { code: netErrorNumber(description), description, url, mainFrame: isMain });
   }
 
-  session.on('Fetch.requestPaused', ({ requestId, request, frameId, redirectedRequestId }) => {
-    const url = request.url + (request.urlFragment ?? '');
-    const isOwn = !redirectedRequestId && (url === requested || request.url === document.url.split('#')[0]);
-    if (frameId !== mainFrame || isOwn || rules.allowNavigation(url))
-      session.tell('Fetch.continueRequest', { requestId });
+  session.on('Fetch.requestPaused', (paused) => {
+    const { requestId } = paused;
+    if (paused.frameId !== mainFrame || mayContinue(paused)) session.tell('Fetch.continueRequest', { requestId });
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   });
+  function mayContinue({ request, redirectedRequestId, responseHeaders }: Protocol.Fetch.RequestPausedEvent): boolean {
+    if (responseHeaders) {
+      const target = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value;
+      // Any other redirect causes a request of its own.
+      return !target || !URL.canParse(target) || isRequested(target) || rules.allowNavigation(target);
+    }
+    const url = request.url + (request.urlFragment ?? '');
+    const isOwn = !redirectedRequestId && (url === requested || request.url === document.url.split('#')[0]);
+    return isOwn || rules.allowNavigation(url);
+  }
   session.on('Page.windowOpen', ({ url, userGesture }) => {
     // The client itself uses its first window to open an empty one.
     if (url !== 'about:blank' && (rules.isOwn || userGesture)) rules.newWindow(url);
@@ -130,8 +145,11 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload') return;
     // The browser asks the same question before a new document and before the window closes.
-    session.tell('Page.handleJavaScriptDialog', { accept: leaving || rules.allowClose() });
+    const accept = leaving || rules.allowClose();
     leaving = false;
+    // The browser brings the window forward for its question, so nobody can minimise it before that is answered.
+    const answered = session.send('Page.handleJavaScriptDialog', { accept });
+    answered.then(() => accept || events.raise('close-refused', undefined)).catch(() => {});
   });
 
   session.on('Inspector.targetCrashed', () => events.raise('page-gone', { reason: 'crashed' }));
@@ -164,13 +182,18 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       // Ignore the browser's complaints about the unused first page.
       if (message.source !== rules.idlePage) events.raise('console', message);
     });
-  session.tell('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  const stages = rules.isOwn ? (['Request'] as const) : (['Request', 'Response'] as const);
+  session.tell('Fetch.enable', {
+    patterns: stages.map((requestStage) => ({ resourceType: 'Document', requestStage })),
+  });
 
   /** Enabling these events also replays earlier ones of the current document, which has to be known first. */
   async function followLifecycle() {
-    if (rules.begunPage) {
+    // If the page could not load, there may have been no event about it.
+    while (rules.begunPage && !document.id) {
       const { frameTree } = await session.send('Page.getFrameTree');
       if (frameTree.frame.url) takeDocument(frameTree.frame);
+      else await sleep(LOOK_AGAIN_MS);
     }
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
   }

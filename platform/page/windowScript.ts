@@ -7,6 +7,7 @@ export interface WindowScriptOptions {
   reporter: string;
   /** The name of a function that tells, once for each click or key, whether it was made shortly before a time. */
   inputTaker: string;
+  title: string | undefined;
   frameless: boolean;
   resizable: boolean;
   /** The host may refuse to close the window. */
@@ -20,10 +21,17 @@ export interface WindowScriptOptions {
 export function installWindowBehaviour({
   reporter,
   inputTaker,
+  title,
   frameless,
   resizable,
   guarded,
 }: WindowScriptOptions): void {
+  // Screen readers announce a window by the title of its page.
+  if (title)
+    addEventListener('DOMContentLoaded', () => {
+      document.title = title;
+    });
+
   // ---- The browser's own keys, menus and gestures ----
 
   const editingKeys = /^(a|c|v|x|y|z|insert|delete|backspace|enter|home|end|page(up|down)|arrow\w+|control|shift)$/i;

@@ -248,6 +248,7 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     },
     close() {
       if (options.allowClose?.() ?? true) window.destroy();
+      else events.raise('close-refused', undefined);
     },
     destroy() {
       if (state.destroyed) return;

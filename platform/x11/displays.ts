@@ -1,4 +1,4 @@
-import type { Crtc, Geometry, RandR } from 'x11';
+import type { Geometry, Xinerama } from 'x11';
 import { matchingDisplay } from '../matchingDisplay.ts';
 import { pagePixels } from '../rects.ts';
 import type { Display, Displays, Rect } from '../types.ts';
@@ -7,24 +7,18 @@ import { workAreas } from './workAreas.ts';
 
 const NOWHERE: Rect = { x: 0, y: 0, width: 0, height: 0 };
 
-interface Monitor {
-  id: string;
-  bounds: Rect;
-}
-
 /** Provides the current displays, and follows changes of monitors and panels. */
 export async function followDisplays(x: XConnection): Promise<Displays> {
   const { client, root, atoms } = x;
-  const randr = await answer<RandR>((done) => client.require('randr', done)).catch(() => null);
+  const xinerama = await answer<Xinerama>((done) => client.require('xinerama', done)).catch(() => null);
 
   const read = async () => {
     const [monitors, ofEach, [ofAll = NOWHERE]] = await Promise.all([
-      readMonitors(x, randr),
+      readMonitors(x, xinerama),
       readRects(x, '_GTK_WORKAREAS_D0'),
       readRects(x, '_NET_WORKAREA'),
     ]);
-    const bounds = monitors.map((monitor) => monitor.bounds);
-    return { monitors, free: workAreas(bounds, ofEach, ofAll) };
+    return { monitors, free: workAreas(monitors, ofEach, ofAll) };
   };
   let { monitors, free } = await read();
   const panels = [atoms._GTK_WORKAREAS_D0, atoms._NET_WORKAREA];
@@ -32,8 +26,8 @@ export async function followDisplays(x: XConnection): Promise<Displays> {
     if (wid === root && (name === 'ConfigureNotify' || panels.includes(atom))) ({ monitors, free } = await read());
   });
 
-  const toDisplay = ({ id, bounds }: Monitor, at: number): Display => ({
-    id,
+  const toDisplay = (bounds: Rect, at: number): Display => ({
+    id: String(at),
     bounds: pagePixels(bounds, x.scale),
     workArea: pagePixels(free[at] ?? bounds, x.scale),
     scaleFactor: x.scale,
@@ -53,20 +47,11 @@ async function readRects(x: XConnection, name: AtomName): Promise<Rect[]> {
   });
 }
 
-/** The primary one first. */
-async function readMonitors({ client, root }: XConnection, randr: RandR | null): Promise<[Monitor, ...Monitor[]]> {
-  const whole = await answer<Geometry>((done) => client.GetGeometry(root, done));
-  const screen = { id: 'screen', bounds: { x: 0, y: 0, width: whole.width, height: whole.height } };
-  if (!randr) return [screen];
-
-  const [primary, { crtcs, config_timestamp: time }] = await Promise.all([
-    answer<number>((done) => randr.GetOutputPrimary(root, done)),
-    answer<{ crtcs: number[]; config_timestamp: number }>((done) => randr.GetScreenResourcesCurrent(root, done)),
-  ]);
-  const all = await Promise.all(crtcs.map((crtc) => answer<Crtc>((done) => randr.GetCrtcInfo(crtc, time, done))));
-  const [first, ...others] = all
-    .filter(({ mode }) => mode !== 0)
-    .sort((a, b) => Number(b.output.includes(primary)) - Number(a.output.includes(primary)))
-    .map(({ output, x, y, width, height }) => ({ id: String(output[0]), bounds: { x, y, width, height } }));
-  return first ? [first, ...others] : [screen];
+/** The primary one first. They are the ones that the browser counts, because one output can have several monitors. */
+async function readMonitors({ client, root }: XConnection, xinerama: Xinerama | null): Promise<[Rect, ...Rect[]]> {
+  const monitors = xinerama ? await answer<Rect[]>((done) => xinerama.QueryScreens(done)) : [];
+  const [first, ...others] = monitors;
+  if (first) return [first, ...others];
+  const { width, height } = await answer<Geometry>((done) => client.GetGeometry(root, done));
+  return [{ x: 0, y: 0, width, height }];
 }

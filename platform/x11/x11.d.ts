@@ -121,26 +121,13 @@ declare module 'x11' {
         | { name: 'FocusIn' | 'FocusOut'; wid: number; detail: number; mode: number },
     ): void;
     require(extension: 'composite', answer: Answer<Composite>): void;
-    require(extension: 'randr', answer: Answer<RandR>): void;
     require(extension: 'shape', answer: Answer<Shape>): void;
+    require(extension: 'xinerama', answer: Answer<Xinerama>): void;
   }
   export interface Composite {
     Redirect: { Manual: number };
     RedirectSubwindows(wid: number, kind: number): void;
     NameWindowPixmap(wid: number, pixmap: number): void;
-  }
-  export interface RandR {
-    GetScreenResourcesCurrent(wid: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;
-    GetCrtcInfo(crtc: number, time: number, answer: Answer<Crtc>): void;
-    GetOutputPrimary(wid: number, answer: Answer<number>): void;
-  }
-  export interface Crtc {
-    x: number;
-    y: number;
-    width: number;
-    height: number;
-    mode: number;
-    output: number[];
   }
   export interface Shape {
     Rectangles(
@@ -151,6 +138,9 @@ declare module 'x11' {
       y: number,
       rectangles: [x: number, y: number, width: number, height: number][],
     ): void;
+  }
+  export interface Xinerama {
+    QueryScreens(answer: Answer<{ x: number; y: number; width: number; height: number }[]>): void;
   }
   export interface Display {
     client: XClient;

@@ -3,6 +3,8 @@ import type { Dial, Pipe } from '../world.ts';
 import type { Recording } from './fullHd.ts';
 
 const LONGEST_RECORDING = 150;
+/** The most that a video takes for a picture without changes. Moving text takes more than twice as much. */
+const UNCHANGED_BYTES = 400;
 /** The host needs this time to open the socket of a session after it hears of it. */
 export const HOST_LISTENS_MS = 200;
 
@@ -12,6 +14,8 @@ export interface CaptureReport {
   region: Record<string, unknown> | null;
   error: Record<string, unknown> | null;
   pictures: number;
+  /** The pictures that show something new. */
+  changes: number;
   keyPictures: number;
   bytes: number;
   /** Over the last second. */
@@ -34,6 +38,7 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
     region: null,
     error: null,
     pictures: 0,
+    changes: 0,
     keyPictures: 0,
     bytes: 0,
     perSecond: 0,
@@ -49,6 +54,7 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
       if (type === 'region' || type === 'error') report[type] = fields;
       if (type !== 'frame') return;
       report.pictures += 1;
+      report.changes += payload.length > UNCHANGED_BYTES ? 1 : 0;
       report.keyPictures += fields.key ? 1 : 0;
       report.bytes += payload.length;
       if (recording.length < LONGEST_RECORDING)

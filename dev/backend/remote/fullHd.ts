@@ -14,13 +14,18 @@ export type Recording = { key: boolean; data: Uint8Array }[];
  */
 export function playFullHd(clock: Clock, pipe: Pipe, recording: Recording): SharedScreen {
   const pixels = new Uint8Array(WIDTH * HEIGHT * 4).fill(200);
-  const began = clock.now();
+  let due = clock.now();
   let sent = 0;
   /** The number of the picture at which the recording last started over. */
   let start = 0;
   let cancel = () => {};
 
   function tick(): void {
+    // Pictures that queue up here would count as the client's delay.
+    if (pipe.busy) {
+      cancel = clock.after(1, tick);
+      return;
+    }
     const now = clock.now();
     const next = recording[(sent - start) % recording.length];
     if (next) pipe.send({ type: 'h264', seq: sent, key: next.key, pts: now * 1000 }, next.data);
@@ -29,7 +34,8 @@ export function playFullHd(clock: Clock, pipe: Pipe, recording: Recording): Shar
       pipe.send({ type: 'rect', x: 0, y: 0, w: WIDTH, h: HEIGHT }, pixels);
     }
     sent += 1;
-    cancel = clock.after(Math.max(0, began + sent * FRAME_MS - now), tick);
+    due = Math.max(due + FRAME_MS, now);
+    cancel = clock.after(due - now, tick);
   }
 
   pipe.send({ type: 'resize', w: WIDTH, h: HEIGHT });

@@ -84,6 +84,7 @@ function routePush(push: FakeBridge['push'], zivra: ZivraAccess, socket: PushSoc
   }
   for (const step of routeStatusMessage(message, Date.now())) {
     if ('send' in step) push(step.send, step.payload);
+    else if (step.act === 'tellTransferStatus') push('qkd-status', ...step.args);
     else if (step.act === 'reloadMainWindow') location.reload();
     else if (step.act === 'showLinkInspectorFor') push('inspect-link', { link: String(message.link) });
     else if (step.act === 'receiveZivraPolicy') zivra.receiveZivraPolicy(...step.args);
@@ -125,6 +126,8 @@ function answerForHost({ host, push }: FakeBridge): void {
     const reply = await globalThis.simulation.answer({ action: 'http_request', ...request });
     return reply as unknown as EndpointResponse;
   });
+  // The simulated backend does not survive a reload.
+  host('get-earlier-answer', () => null);
   host('get-app-version', () => '1.0.0');
   host('get-app-features', () => ({
     requireAccount: null,

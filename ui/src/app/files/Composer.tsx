@@ -22,7 +22,7 @@ export function Composer({ files, onBrowse }: ComposerProps) {
   const selectedFile = useStore(files.compose, (compose) => compose.selectedFile);
   return (
     <UiCard padding={0} className="files-composer">
-      <div className="files-composer__scroll files-scroll">
+      <div className="files-composer__scroll">
         <TkDrop
           file={selectedFile}
           Icon={UploadIcon}

@@ -65,7 +65,8 @@ test('a transfer has a panel until it is dismissed, and a button that leads ther
   const offer = { recipientCommonname: 'b', recipientName: 'Ben', fileName: 'a.pdf', fileSize: 2048, accountKey: '' };
   fireEvent.click(screen.getByRole('tab', { name: 'Transfer' }));
   const tell = (event: SendingEvent) => act(() => files.direct.tell(event));
-  tell({ type: 'offered', offer, at: 1 });
+  tell({ type: 'offering', offer });
+  tell({ type: 'offered', at: 1 });
   expect(screen.getByRole('region', { name: 'Waiting for Ben to accept' }).textContent).toContain('a.pdf · 2.0 KB');
   tell({ type: 'line', line: 'SENDING:a.pdf' });
   tell({ type: 'progress', progress: { current: 1024, total: 2048, speed: null, eta: null } });

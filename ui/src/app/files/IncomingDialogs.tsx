@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { withoutTurns } from '../../../../contract/index.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { ModalAbout } from '../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
@@ -25,11 +26,7 @@ export default function IncomingDialogs({ incoming }: { incoming: IncomingTransf
         />
       )}
       {question && (
-        <IncomingTransferConsentModal
-          key={question.promptText}
-          question={question}
-          onAnswer={(accept, folder) => incoming.tell({ type: 'answered', accept, folder, at: Date.now() })}
-        />
+        <IncomingTransferConsentModal key={question.promptText} question={question} onAnswer={incoming.answer} />
       )}
     </>
   );
@@ -110,7 +107,7 @@ function TransferReceivedModal({ path, onClose }: { path: string; onClose: () =>
       <ModalAbout icon={SuccessIcon} tone="green" kicker={t('files.received.kicker')}>
         {t('files.received.success')}
       </ModalAbout>
-      <Place label={t('files.received.savedTo')} path={path} />
+      <Place label={t('files.received.savedTo')} path={withoutTurns(path)} />
     </ModalDialog>
   );
 }

@@ -2,12 +2,12 @@ import { useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../counted.ts';
 import { SearchIcon } from '../kit/icons.ts';
+import { LongList } from '../kit/LongList.tsx';
 import { TkTextButton } from '../kit/tool/Buttons.tsx';
 import { TkChips } from '../kit/tool/Choices.tsx';
 import { useStore } from '../store.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
-import { LongList } from './LongList.tsx';
 import { RecipientListSkeleton, RecipientRow } from './RecipientRow.tsx';
 import {
   directItems,
@@ -70,6 +70,11 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
     chips.push({ id: 'groups', label: t('files.filter.groups'), count: groups.length });
   }
 
+  const placeholder = () => {
+    if (isPreparing) return t('files.compose.searchLabel');
+    if (showsGroups) return t('files.compose.searchGroups', counted(groups.length));
+    return t('files.compose.searchUsers', counted(everybody.length));
+  };
   const emptyText = () => {
     if (recipientsError) return recipientsError;
     if (query) {
@@ -89,6 +94,10 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
     const names = items.map(({ key }) => key);
     files.setDriveUsersSelected(names, !allSelected);
   };
+  const semantics = {
+    role: isDrive ? 'group' : 'radiogroup',
+    'aria-label': t(isDrive ? 'files.panel.recipients' : 'files.compose.recipient'),
+  };
 
   return (
     <>
@@ -97,11 +106,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
           <SearchIcon />
           <input
             value={search}
-            placeholder={
-              showsGroups
-                ? t('files.compose.searchGroups', counted(groups.length))
-                : t('files.compose.searchUsers', counted(everybody.length))
-            }
+            placeholder={placeholder()}
             aria-label={t('files.compose.searchLabel')}
             autoComplete="off"
             spellCheck={false}
@@ -132,22 +137,29 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
       {isPreparing && <RecipientListSkeleton />}
       {!isPreparing && items.length === 0 && <p className="tk-empty">{emptyText()}</p>}
       {!isPreparing && items.length > 0 && (
-        <LongList
-          role={isDrive ? 'group' : 'radiogroup'}
-          label={t(isDrive ? 'files.panel.recipients' : 'files.compose.recipient')}
-          sections={sections}
-          rowHeight={44}
-        >
-          {(item) => (
-            <RecipientRow
-              key={item.key}
-              item={item}
-              selected={(item.group ? selectedGroups : selectedUsers).has(item.key)}
-              recent={!showsRecent && recent.has(item.key)}
-              onSelect={() => select(item)}
-            />
-          )}
-        </LongList>
+        <div {...semantics}>
+          {sections.map(({ id, title, items: some }) => (
+            // biome-ignore lint/a11y/useSemanticElements: it groups options, not fields
+            <div key={id} className="files-composer__section" role="group" aria-label={title || undefined}>
+              {title && (
+                <div className="files-list-title" aria-hidden="true">
+                  {title}
+                </div>
+              )}
+              <LongList role={isDrive ? 'list' : 'none'} items={some} keyOf={({ key }) => key}>
+                {(item, place) => (
+                  <RecipientRow
+                    item={item}
+                    place={isDrive ? undefined : place}
+                    selected={(item.group ? selectedGroups : selectedUsers).has(item.key)}
+                    recent={!showsRecent && recent.has(item.key)}
+                    onSelect={() => select(item)}
+                  />
+                )}
+              </LongList>
+            </div>
+          ))}
+        </div>
       )}
     </>
   );

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { counted } from '../counted.ts';
 import { UsersIcon } from '../kit/icons.ts';
+import type { PlaceInList } from '../kit/LongList.tsx';
 import { UiChip } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkCheck } from '../kit/tool/Choices.tsx';
@@ -9,6 +10,8 @@ import { type RecipientItem, recipientInitials } from './recipientList.ts';
 
 interface RecipientRowProps {
   item: RecipientItem;
+  /** For radio buttons. */
+  place: PlaceInList | undefined;
   selected: boolean;
   /** Marks a recipient to whom the user has recently sent a file. */
   recent: boolean;
@@ -16,7 +19,7 @@ interface RecipientRowProps {
 }
 
 /** A user or a group that can be selected. */
-export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowProps) {
+export function RecipientRow({ item, place, selected, recent, onSelect }: RecipientRowProps) {
   const { t } = useTranslation();
   const { name, direct, drive, group } = item;
   // The number that distinguishes equal names can change, so the device is shown as well.
@@ -25,7 +28,7 @@ export function RecipientRow({ item, selected, recent, onSelect }: RecipientRowP
   return (
     <button
       type="button"
-      {...{ role: direct ? 'radio' : 'checkbox', 'aria-checked': selected }}
+      {...{ role: direct ? 'radio' : 'checkbox', 'aria-checked': selected, ...place }}
       className={classNames('tk-row tk-row--interactive files-recipient', selected && 'tk-row--selected')}
       disabled={direct && !direct.isDirectOnline}
       onClick={onSelect}

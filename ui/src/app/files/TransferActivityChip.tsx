@@ -6,7 +6,7 @@ import { useStore } from '../store.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
 import { useIsolation } from './isolate.ts';
 import type { SendMode } from './outbox.ts';
-import { isReceiving } from './receiving.ts';
+import { runningReceive } from './receiving.ts';
 import { isUnderWay } from './sending.ts';
 import { transferPercent } from './transferProgress.ts';
 import './activityChip.css';
@@ -51,9 +51,8 @@ function useActivity({ compose, direct, incoming }: FilesRuntime, otherThan?: Se
   const waits = useStore(direct, ({ phase }) => phase === 'waiting_response');
   const recipient = useStore(direct, ({ offer }) => offer?.recipientName);
   const sent = useStore(direct, ({ progress }) => transferPercent(progress));
-  const receives = useStore(incoming, isReceiving);
-  const sender = useStore(incoming, ({ transfer }) => transfer?.senderName);
-  const received = useStore(incoming, ({ transfer }) => transferPercent(transfer?.progress ?? null));
+  const sender = useStore(incoming, (state) => runningReceive(state)?.senderName);
+  const received = useStore(incoming, (state) => transferPercent(runningReceive(state)?.progress ?? null));
   const failures = [useStore(direct, ({ failed }) => failed), useStore(incoming, ({ failed }) => failed)];
   const uploads = useStore(compose, ({ driveUpload }) => driveUpload?.isDone === false);
 
@@ -64,7 +63,8 @@ function useActivity({ compose, direct, incoming }: FilesRuntime, otherThan?: Se
       const name = nameOf(recipient);
       return { label: t(waits ? 'files.activity.waiting' : 'files.activity.sending', { name }), percent: sent, mode };
     }
-    if (receives) return { label: t('files.activity.receiving', { name: nameOf(sender) }), percent: received, mode };
+    if (sender !== undefined)
+      return { label: t('files.activity.receiving', { name: nameOf(sender) }), percent: received, mode };
     if (failures.includes(true)) return { label: t('files.activity.failed'), mode, failed: true };
   }
   return uploads && otherThan !== 'drive' ? { label: t('files.activity.uploading'), mode: 'drive' } : null;

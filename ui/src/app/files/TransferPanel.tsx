@@ -1,12 +1,12 @@
 import { useId } from 'react';
 import { CheckIcon, FileIcon, SuccessIcon, TransferIcon, UserIcon, WarningIcon } from '../kit/icons.ts';
+import { LongList } from '../kit/LongList.tsx';
 import { UiCard } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { toneClass } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../kit/tool/Messages.tsx';
 import { formatPercent } from '../numbers.ts';
-import { LongList } from './LongList.tsx';
 
 const TONES = {
   active: { tone: 'cyan', Icon: TransferIcon },
@@ -66,8 +66,8 @@ export function TransferPanel(props: TransferPanelProps) {
       {items.length > 0 && (
         <>
           <h3 className="files-panel__label">{itemsTitle}</h3>
-          <LongList label={itemsTitle ?? ''} sections={[{ id: 'items', title: '', items }]} rowHeight={44}>
-            {(item) => <TransferPanelItem key={item.key} item={item} done={tone === 'success'} />}
+          <LongList label={itemsTitle ?? ''} items={items} keyOf={({ key }) => key}>
+            {(item) => <TransferPanelItem item={item} done={tone === 'success'} />}
           </LongList>
         </>
       )}

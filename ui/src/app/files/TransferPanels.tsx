@@ -5,7 +5,9 @@ import { formatBytes } from '../kit/bytes.ts';
 import { formatPercent } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
+import type { IncomingTransfer } from './incomingTransfer.ts';
 import { useIsolation } from './isolate.ts';
+import type { ActiveReceive } from './receiving.ts';
 import { type PanelAction, TransferPanel, type TransferPanelProps } from './TransferPanel.tsx';
 import { formatTransferProgress, transferPercent } from './transferProgress.ts';
 
@@ -15,7 +17,7 @@ interface PanelProps {
   onBrowse: () => void;
 }
 
-const PANELS = { failure: FailurePanel, send: SendPanel, receive: ReceivePanel, drive: DrivePanel };
+const PANELS = { failure: FailurePanel, send: SendPanel, receive: ReceivePanels, drive: DrivePanel };
 type Panel = keyof typeof PANELS;
 
 /** The panels of the selected mode that have something to show. */
@@ -24,14 +26,14 @@ export function useShownPanels({ compose, direct, incoming }: FilesRuntime): Pan
   const shown: Record<Panel, boolean> = {
     failure: [useStore(direct, ({ failed }) => failed), useStore(incoming, ({ failed }) => failed)].includes(true),
     send: useStore(direct, ({ phase }) => phase !== 'idle'),
-    receive: useStore(incoming, ({ transfer }) => transfer !== null),
+    receive: useStore(incoming, ({ transfers }) => transfers.length > 0),
     drive: useStore(compose, ({ driveUpload }) => driveUpload !== null),
   };
   return (Object.keys(shown) as Panel[]).filter((panel) => shown[panel] && isDirect === (panel !== 'drive'));
 }
 
 export const TransferPanels = ({ panels, ...props }: PanelProps & { panels: Panel[] }) => (
-  <div className="files-panels files-scroll">
+  <div className="files-panels">
     {panels.map((panel) => {
       const Shown = PANELS[panel];
       return <Shown key={panel} {...props} />;
@@ -153,11 +155,16 @@ function SendPanel({ files, onBrowse }: PanelProps) {
   );
 }
 
-function ReceivePanel({ files: { incoming } }: PanelProps) {
+function ReceivePanels({ files: { incoming } }: PanelProps) {
+  const transfers = useStore(incoming, (state) => state.transfers);
+  return transfers.map((transfer) => (
+    <ReceivePanel key={transfer.acceptedAt} transfer={transfer} incoming={incoming} />
+  ));
+}
+
+function ReceivePanel({ transfer, incoming }: { transfer: ActiveReceive; incoming: IncomingTransfer }) {
   const { t } = useTranslation();
   const isolate = useIsolation();
-  const transfer = useStore(incoming, (state) => state.transfer);
-  if (!transfer) return null;
   const { phase, progress, senderName, fileName } = transfer;
   const name = isolate(senderName || t('files.anotherUser'));
   const percent = phase === 'receiving' ? transferPercent(progress) : null;
@@ -180,7 +187,7 @@ function ReceivePanel({ files: { incoming } }: PanelProps) {
         {
           label: t('files.panel.done'),
           primary: true,
-          onClick: () => incoming.tell({ type: 'dismissed', what: 'transfer' }),
+          onClick: () => incoming.tell({ type: 'dismissed', what: 'cancelled' }),
         },
       ],
     },

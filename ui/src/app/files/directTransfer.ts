@@ -4,21 +4,26 @@ import type { Clock } from '../clock.ts';
 import { type ToastTone, toastStore } from '../kit/toast.ts';
 import { fetchEndpoint } from '../requests.ts';
 import { createStore, derive, follow, type Readable } from '../store.ts';
+import { keptState } from './runningTransfers.ts';
 import {
   type DirectTransferState,
+  isUnderWay,
   NO_DIRECT_TRANSFER,
   reduceSending,
   type SendingEffect,
   type SendingEvent,
 } from './sending.ts';
 import { addTransferRecord, updateTransferRecord } from './transferHistory.ts';
+import { earlierAnswer } from './transferRequests.ts';
 
 /** How long a colleague has to answer. */
 const RESPONSE_MS = 300_000;
 
 export interface DirectTransfer extends Readable<DirectTransferState> {
   tell(event: SendingEvent): void;
-  /** Limits the time for the colleague's answer, until the returned function is called. */
+  /** Resolves when no cancel is unanswered. The backend would apply a late one to the next file. */
+  whenFree(): Promise<void>;
+  /** Resumes a transfer from before the page was loaded. Limits the time for the colleague's answer. */
   start(): () => void;
 }
 
@@ -26,12 +31,15 @@ export function createDirectTransfer(
   clock: Clock,
   showStatus: (text: string, tone?: ToastTone) => void,
 ): DirectTransfer {
-  const store = createStore(NO_DIRECT_TRANSFER);
+  const kept = keptState<DirectTransferState>('sent');
+  const store = createStore(kept.read() ?? NO_DIRECT_TRANSFER);
   let recordId = '';
+  let lastCancel = Promise.resolve();
 
   function tell(event: SendingEvent) {
     const { state, effects } = reduceSending(store.getState(), event);
     store.setState(state);
+    if (event.type !== 'progress') kept.write(isUnderWay(state) || state.offering ? state : null);
     for (const effect of effects) carryOut(effect);
   }
 
@@ -41,15 +49,8 @@ export function createDirectTransfer(
         return showStatus(effect.text, effect.tone);
       case 'notCancelled':
         return toastStore.show(t('files.notice.failed'), { tone: 'error' });
-      case 'cancel': {
-        const { startedAt, before } = effect;
-        const answer = (ok: boolean) => tell({ type: 'cancelAnswered', startedAt, before, ok });
-        const call = before === 'waiting_response' ? 'GET /abort_sender' : 'GET /stop_sender';
-        return void fetchEndpoint(call).then(
-          () => answer(true),
-          () => answer(false),
-        );
-      }
+      case 'cancel':
+        return awaitCancel(fetchEndpoint(cancelCall()));
       case 'record': {
         const { offer, outcome, detail } = effect;
         const { accountKey, recipientName, recipientCommonname, fileName, fileSize } = offer;
@@ -63,14 +64,28 @@ export function createDirectTransfer(
     }
   }
 
+  const cancelCall = () => (store.getState().before === 'waiting_response' ? 'GET /abort_sender' : 'GET /stop_sender');
+
+  function awaitCancel(answer: Promise<unknown>) {
+    const { startedAt } = store.getState();
+    const settle = (ok: boolean) => tell({ type: 'cancelAnswered', startedAt, ok });
+    lastCancel = answer.then(
+      () => settle(true),
+      () => settle(false),
+    );
+  }
+
   return {
     getState: store.getState,
     subscribe: store.subscribe,
     tell,
-    start: () =>
-      follow(
+    whenFree: () => lastCancel,
+    start() {
+      if (store.getState().phase === 'cancelling') awaitCancel(earlierAnswer(cancelCall()));
+      return follow(
         derive([store], () => store.getState().phase === 'waiting_response'),
         (waits) => (waits ? clock.after(RESPONSE_MS, () => tell({ type: 'cancel' })) : undefined),
-      ),
+      );
+    },
   };
 }

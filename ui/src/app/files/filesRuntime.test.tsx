@@ -7,6 +7,7 @@ import type { AccountRecord } from '../accounts/accounts.ts';
 import type { PageKey } from '../routes.ts';
 import { createStore, type Store } from '../store.ts';
 import type { NetworkState } from '../vpn/networkRuntime.ts';
+import type { StartupData } from '../vpn/startupData.ts';
 import type { ProfileEntry } from '../vpn/startupSelection.ts';
 import { createFilesRuntime, type FilesRuntime, type QkdActivity } from './filesRuntime.ts';
 import { readTransferHistory } from './transferHistory.ts';
@@ -26,8 +27,11 @@ let clock: FakeClock;
 let files: FilesRuntime;
 let page: Store<PageKey>;
 let network: Store<NetworkState>;
+let startup: Store<StartupData>;
 let qkdActivity: Store<QkdActivity>;
 let stop = () => {};
+/** Creates the runtime, like a page that loads. */
+let load: () => void;
 
 beforeAll(speakEnglish);
 beforeEach(() => {
@@ -45,15 +49,13 @@ beforeEach(() => {
   network = connected;
   const { data } = root.accounts.getState();
   const bootstrap = { ...root.startup.getState().bootstrap, selectedProfile: profile };
-  files = createFilesRuntime({
-    clock,
-    accounts: inState(root.accounts, { data: { ...data, selectedAccount: account } }),
-    startup: inState(root.startup, { status: 'ready', bootstrap }),
-    shownPage: page,
-    network: connected,
-    qkdActivity,
-  });
-  stop = files.start();
+  startup = inState(root.startup, { status: 'ready', bootstrap });
+  const accounts = inState(root.accounts, { data: { ...data, selectedAccount: account } });
+  load = () => {
+    files = createFilesRuntime({ clock, accounts, startup, shownPage: page, network: connected, qkdActivity });
+    stop = files.start();
+  };
+  load();
 });
 afterEach(() => stop());
 
@@ -182,12 +184,57 @@ test('a direct transfer goes to one colleague who is online, and is cancelled af
   expect(history()).toMatchObject([{ kind: 'sent', outcome: 'cancelled', peers: [{ name: 'Ben', id: 'LNX-2' }] }]);
 });
 
+test('transfers continue while the page reloads', async () => {
+  fake.backend('/upload_file_via_qkd', { status: 'waiting' });
+  fake.backend('/upload_file', () => new Promise(() => {}));
+  await clock.advance(5000);
+  push(roster(true));
+  files.setSendMode('direct');
+  files.selectDirectRecipient('lnx2');
+  files.setSelectedFile(file());
+  await files.submit();
+  const question = 'From: lnx2, File: a.pdf, Size: 5';
+  fake.push('vpn-status', { qkd_receive: question, source: 'socket', ts: 1 });
+  await clock.advance(500);
+  files.incoming.answer(true, '/tmp');
+  files.setSendMode('drive');
+  files.toggleUserSelection('Eve');
+  files.setSelectedFile(file());
+  void files.submit();
+  await clock.advance(0);
+
+  const [online, ready] = [network.getState(), startup.getState()];
+  stop();
+  network.setState({ ...online, statusTone: 'disconnected' });
+  startup.setState({ ...ready, status: 'loading' });
+  fake.host('get-earlier-answer', () => ({ ok: true, status: 200, headers: {}, body_type: 'json', body: {} }));
+  load();
+  await clock.advance(0);
+  network.setState(online);
+  startup.setState(ready);
+  const status = { role: '', source: 'socket', ts: 1 } as const;
+  fake.push('qkd-status', { ...status, message: 'Finished sending plan.pdf' });
+  fake.push('qkd-status', { ...status, message: 'File saved to: /tmp/a.pdf' });
+  expect(history().map(({ kind, outcome, peers }) => [kind, outcome, peers[0]?.name])).toEqual([
+    ['received', 'success', 'Ben'],
+    ['sent', 'success', 'Ben'],
+    ['drive', 'success', 'Eve'],
+  ]);
+
+  // Nothing is left for the next page.
+  stop();
+  load();
+  startup.setState({ ...ready });
+  network.setState({ ...online, statusTone: 'disconnected' });
+  expect(history()).toHaveLength(3);
+});
+
 test("the sender's name is shown, even if the lists arrive after the question", async () => {
   fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
   expect(files.incoming.getState().question?.senderName).toBe('');
   await clock.advance(5000);
   expect(files.incoming.getState().question?.senderName).toBe('Ben');
-  files.incoming.tell({ type: 'answered', accept: true, folder: '/tmp', at: 1 });
+  files.incoming.answer(true, '/tmp');
   expect([fake.sent.at(-1)?.channel, qkdActivity.getState()]).toEqual(['qkd-prompt-response', 'receiving']);
 
   network.setState({ ...network.getState(), statusTone: 'disconnected' });
@@ -195,4 +242,6 @@ test("the sender's name is shown, even if the lists arrive after the question", 
     'The connection was lost during the transfer.',
     'idle',
   ]);
+  fake.push('qkd-status', { message: 'File saved to: /tmp/a.pdf', role: 'listener', source: 'socket', ts: 1 });
+  expect(history()).toMatchObject([{ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] }]);
 });

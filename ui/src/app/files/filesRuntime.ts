@@ -10,7 +10,7 @@ import type { StartupData } from '../vpn/startupData.ts';
 import { createDirectTransfer, type DirectTransfer } from './directTransfer.ts';
 import { createIncomingTransfer, type IncomingTransfer } from './incomingTransfer.ts';
 import { type ComposeState, createOutbox, type FilesActions } from './outbox.ts';
-import { isReceiving } from './receiving.ts';
+import { runningReceive } from './receiving.ts';
 import { createRecipientFeed, type RecipientsState } from './recipientFeed.ts';
 import { lookupRecipientName, selfCommonname } from './recipients.ts';
 import { transferAccountKey } from './transferHistory.ts';
@@ -58,17 +58,18 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
 
   const outbox = createOutbox({ ...surroundings, recipients, isConnected, direct, historyAccountKey });
 
+  function onConnectionLost() {
+    direct.tell({ type: 'connectionLost' });
+    incoming.tell({ type: 'connectionLost' });
+  }
+
   function listenToHost(): (() => void)[] {
     const { on, onQkdProgress } = globalThis.desktopBridge ?? {};
-    const onBackendGone = () => {
-      direct.tell({ type: 'backendGone' });
-      incoming.tell({ type: 'connectionLost' });
-    };
     const ends = [
       on?.('users_update', ({ users }) => recipients.receiveRoster(users)),
       on?.('vpn-status', (event) => {
         if ('qkd_receive' in event) {
-          incoming.tell({ type: 'asked', prompt: event.qkd_receive });
+          incoming.tell({ type: 'asked', prompt: event.qkd_receive, at: clock.now() });
           nameSender();
         } else if ('qkd_receive_closed' in event) {
           incoming.tell({ type: 'withdrawn', prompt: event.closed_prompt });
@@ -85,8 +86,8 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         if (progress && role === 'sender') direct.tell({ type: 'progress', progress });
         if (progress && role === 'receiver') incoming.tell({ type: 'progress', progress });
       }),
-      on?.('backend-crashed', onBackendGone),
-      on?.('python-bridge-reset', onBackendGone),
+      on?.('backend-crashed', onConnectionLost),
+      on?.('python-bridge-reset', onConnectionLost),
     ];
     return ends.filter((end) => end !== undefined);
   }
@@ -100,18 +101,26 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
 
   function onPageOpened() {
     outbox.onPageOpened();
-    if (incoming.getState().transfer?.phase === 'cancelled') incoming.tell({ type: 'dismissed', what: 'transfer' });
+    incoming.tell({ type: 'dismissed', what: 'cancelled' });
   }
 
   function start() {
+    incoming.start();
+    void outbox.resume();
     const tone = derive([network], () => network.getState().statusTone);
+    // Until the start-up data is there, the page does not know whether there is a tunnel. One that is being restored
+    // keeps its transfers.
+    const tunnel = derive([tone, startup], () => {
+      if (tone.getState() === 'connected') return 'open';
+      return tone.getState() === 'disconnected' && startup.getState().status === 'ready' ? 'closed' : 'unknown';
+    });
     const isEnabled = derive([accounts, startup], () => startup.getState().status === 'ready' && account() !== null);
     const onFilesPage = derive([shownPage], () => shownPage.getState() === 'files');
     const isPageOpen = derive([isEnabled, onFilesPage], () => isEnabled.getState() && onFilesPage.getState());
     const ownId = derive([startup], () => normalizeTransferId(selfCommonname(startup.getState().bootstrap)));
     const activity = derive([direct, incoming], (): QkdActivity => {
       if (direct.getState().phase === 'sending') return 'sending';
-      return isReceiving(incoming.getState()) ? 'receiving' : 'idle';
+      return runningReceive(incoming.getState()) ? 'receiving' : 'idle';
     });
     const updateRecipients = () =>
       recipients.update({
@@ -121,11 +130,10 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       });
     return endAll([
       ...listenToHost(),
-      follow(tone, (now) => {
-        if (now === 'connected') return clock.after(SETTLE_MS, () => isConnected.setState(true));
+      follow(tunnel, (now) => {
+        if (now === 'open') return clock.after(SETTLE_MS, () => isConnected.setState(true));
         isConnected.setState(false);
-        direct.tell({ type: 'disconnected' });
-        incoming.tell({ type: 'connectionLost' });
+        if (now === 'closed') onConnectionLost();
       }),
       ...[isEnabled, isConnected, onFilesPage, ownId].map((source) =>
         follow<unknown>(source, () => void updateRecipients()),

@@ -5,16 +5,23 @@ import { toastStore } from '../kit/toast.ts';
 import { fetchEndpoint } from '../requests.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
+  type ActiveReceive,
   NOTHING_RECEIVED,
   type ReceivingEffect,
   type ReceivingEvent,
   type ReceivingState,
   reduceReceiving,
+  runningReceive,
 } from './receiving.ts';
-import { addTransferRecord } from './transferHistory.ts';
+import { keptState } from './runningTransfers.ts';
+import { addTransferRecord, updateTransferRecord } from './transferHistory.ts';
+import { earlierAnswer } from './transferRequests.ts';
 
 export interface IncomingTransfer extends Readable<ReceivingState> {
   tell(event: ReceivingEvent): void;
+  answer(accept: boolean, folder: string): void;
+  /** Resumes transfers from before the page was loaded. */
+  start(): void;
 }
 
 interface Surroundings {
@@ -26,40 +33,55 @@ interface Surroundings {
 }
 
 export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Surroundings): IncomingTransfer {
-  const store = createStore(NOTHING_RECEIVED);
-  /** The account that has accepted the file. Another one may be selected when the file arrives. */
-  let receivingAccountKey = '';
+  const kept = keptState<readonly ActiveReceive[]>('received');
+  let lastFailure: { fileName: string; accountKey: string; id: string } | null = null;
+  const store = createStore<ReceivingState>({ ...NOTHING_RECEIVED, transfers: kept.read() ?? [] });
 
   function tell(event: ReceivingEvent) {
     const { state, effects } = reduceReceiving(store.getState(), event);
     store.setState(state);
+    if (event.type !== 'progress') kept.write(runningReceive(state) ? state.transfers : null);
     for (const effect of effects) carryOut(effect);
   }
 
   function carryOut(effect: ReceivingEffect) {
     switch (effect.type) {
       case 'answer':
-        receivingAccountKey = historyAccountKey();
         return globalThis.desktopBridge?.send?.('qkd-prompt-response', effect.answer);
       case 'notCancelled':
         return toastStore.show(t('files.notice.failed'), { tone: 'error' });
-      case 'cancel': {
-        const answer = (ok: boolean) => tell({ type: 'cancelAnswered', acceptedAt: effect.acceptedAt, ok });
-        return void fetchEndpoint('GET /restart_listener').then(
-          () => answer(true),
-          () => answer(false),
-        );
-      }
+      case 'cancel':
+        return awaitCancel(fetchEndpoint('GET /restart_listener'));
       case 'record': {
-        const peers = effect.record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
-        return void addTransferRecord(receivingAccountKey || historyAccountKey(), {
-          ...effect.record,
-          peers,
-          at: clock.now(),
-        });
+        const { accountKey, record } = effect;
+        const { outcome, fileName, savedPath } = record;
+        // The file has arrived after all, for example because a disconnect has failed.
+        if (!accountKey && lastFailure?.fileName === fileName) {
+          return updateTransferRecord(lastFailure.accountKey, lastFailure.id, { outcome, detail: '', savedPath });
+        }
+        const peers = record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
+        const key = accountKey || historyAccountKey();
+        const id = addTransferRecord(key, { ...record, peers, at: clock.now() });
+        lastFailure = outcome === 'failed' ? { fileName, accountKey: key, id } : null;
+        return;
       }
     }
   }
 
-  return { getState: store.getState, subscribe: store.subscribe, tell };
+  const awaitCancel = (answer: Promise<unknown>) =>
+    void answer.then(
+      () => tell({ type: 'cancelAnswered', ok: true }),
+      () => tell({ type: 'cancelAnswered', ok: false }),
+    );
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    tell,
+    answer: (accept, folder) =>
+      tell({ type: 'answered', accept, folder, at: clock.now(), accountKey: historyAccountKey() }),
+    start() {
+      if (runningReceive(store.getState())?.phase === 'cancelling') awaitCancel(earlierAnswer('GET /restart_listener'));
+    },
+  };
 }

@@ -10,6 +10,7 @@ import type { DirectTransfer } from './directTransfer.ts';
 import { drivePeers, driveReceivers, resolveSenderUsername } from './driveUpload.ts';
 import type { RecipientFeed, RecipientsState } from './recipientFeed.ts';
 import { selfCommonname } from './recipients.ts';
+import { keptState } from './runningTransfers.ts';
 import {
   findDirect,
   NOBODY,
@@ -19,9 +20,16 @@ import {
   stillListed,
   toggleGroup,
 } from './selection.ts';
-import { isUnderWay } from './sending.ts';
-import { addTransferRecord } from './transferHistory.ts';
-import { OfferRefused, openCompanyDrive, uploadFileToDrive, uploadFileViaQkd } from './transferRequests.ts';
+import { type DirectOffer, isUnderWay } from './sending.ts';
+import { addTransferRecord, type TransferPeer } from './transferHistory.ts';
+import {
+  earlierAnswer,
+  earlierUpload,
+  OfferRefused,
+  openCompanyDrive,
+  uploadFileToDrive,
+  uploadFileViaQkd,
+} from './transferRequests.ts';
 
 export type SendMode = 'drive' | 'direct';
 export interface DriveUploadSnapshot {
@@ -30,6 +38,12 @@ export interface DriveUploadSnapshot {
   users: string[];
   groups: string[];
   isDone: boolean;
+}
+
+/** An upload that is not answered yet, and where it will be recorded. */
+interface RunningUpload extends Omit<DriveUploadSnapshot, 'isDone'> {
+  accountKey: string;
+  peers: TransferPeer[];
 }
 
 /** The content of the form, and the state of the last upload. */
@@ -62,6 +76,8 @@ interface Outbox {
   compose: Readable<ComposeState>;
   actions: FilesActions;
   showStatus(text: string, tone?: ToastTone): void;
+  /** Waits for what the page has sent before it was reloaded. */
+  resume(): Promise<void>;
   /** Clears the form and everything that has ended, but not the running transfers. */
   onPageOpened(): void;
   /** Deselects recipients who are no longer listed. */
@@ -102,6 +118,7 @@ export const canSubmit = (compose: ComposeState, recipients: RecipientsState): b
 export function createOutbox(surroundings: Surroundings): Outbox {
   const { clock, startup, shownPage, network, recipients, isConnected, direct, historyAccountKey } = surroundings;
   const compose = createStore(EMPTY);
+  const kept = keptState<RunningUpload>('upload');
   const change = (changes: Partial<ComposeState>) => compose.setState({ ...compose.getState(), ...changes });
   /** Also shows a toast if the page is closed. */
   const showStatus = (uploadStatus: string, tone: ToastTone = 'info') => {
@@ -154,27 +171,39 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   }
 
   async function upload(file: File, selection: Selection): Promise<boolean> {
-    const { name: fileName, size: fileSize } = file;
     const { activeUsers } = recipients.getState();
     const { bootstrap } = startup.getState();
-    const accountKey = historyAccountKey.getState();
     const groups = [...selection.selectedGroups];
-    const snapshot = { fileName, fileSize, users: [...selection.selectedUsers], groups };
-    change({ driveUpload: { ...snapshot, isDone: false }, uploadStatus: t('files.submit.sending') });
-
-    const message = await uploadFileToDrive(file, {
+    const running: RunningUpload = {
+      fileName: file.name,
+      fileSize: file.size,
+      users: [...selection.selectedUsers],
+      groups,
+      accountKey: historyAccountKey.getState(),
+      peers: drivePeers(selection, activeUsers),
+    };
+    kept.write(running);
+    const answer = uploadFileToDrive(file, {
       senderUsername: resolveSenderUsername(bootstrap),
       senderIp: plainText(network.getState().connectionData?.['Local IP']),
       receivers: driveReceivers(selection, activeUsers, bootstrap),
       groups,
-    }).catch(() => null);
+    });
+    return awaitUpload(running, answer);
+  }
+
+  async function awaitUpload({ accountKey, peers, ...snapshot }: RunningUpload, answer: Promise<string>) {
+    const { fileName, fileSize } = snapshot;
+    change({ driveUpload: { ...snapshot, isDone: false }, uploadStatus: t('files.submit.sending') });
+    const message = await answer.catch(() => null);
+    kept.write(null);
     const isSent = message !== null;
     addTransferRecord(accountKey, {
       kind: 'drive',
       outcome: isSent ? 'success' : 'failed',
       fileName,
       fileSize,
-      peers: drivePeers(selection, activeUsers),
+      peers,
       at: clock.now(),
       detail: isSent ? '' : t('files.failure.upload'),
     });
@@ -188,7 +217,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     const [id = ''] = selectedUsers;
     const recipient = findDirect(recipients.getState().directUsers, id);
     if (!recipient) return false;
-    const offered = {
+    const offered: DirectOffer = {
       recipientCommonname: recipient.commonname,
       recipientName: recipient.displayName || recipient.name,
       fileName: file.name,
@@ -196,20 +225,34 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       accountKey: historyAccountKey.getState(),
     };
     change({ uploadStatus: t('files.notice.sendingDirectly') });
-    direct.tell({ type: 'offering' });
-    try {
-      await uploadFileViaQkd(file, {
+    await direct.whenFree();
+    direct.tell({ type: 'offering', offer: offered });
+    return awaitOffer(
+      uploadFileViaQkd(file, {
         sender: selfCommonname(startup.getState().bootstrap),
         receiver: recipient.commonname,
         destinationIp: recipient.localIp,
-      });
-      direct.tell({ type: 'offered', offer: offered, at: clock.now() });
+      }),
+    );
+  }
+
+  async function awaitOffer(answer: Promise<unknown>): Promise<boolean> {
+    try {
+      await answer;
+      direct.tell({ type: 'offered', at: clock.now() });
       return true;
     } catch (error) {
-      const reason = error instanceof OfferRefused ? error.message : '';
-      direct.tell({ type: 'notOffered', offer: offered, reason });
+      direct.tell({ type: 'notOffered', reason: error instanceof OfferRefused ? error.message : '' });
       return false;
     }
+  }
+
+  async function resume() {
+    const running = kept.read();
+    if (!running && !direct.getState().offering) return;
+    change({ uploading: true });
+    await (running ? awaitUpload(running, earlierUpload()) : awaitOffer(earlierAnswer('POST /upload_file_via_qkd')));
+    change({ uploading: false });
   }
 
   async function launchCompanyDrive() {
@@ -225,6 +268,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   return {
     compose,
     showStatus,
+    resume,
     onPageOpened,
     deselectUnlisted,
     actions: {

@@ -1,4 +1,9 @@
-import { parseTransferQuestion, type TransferQuestion, transferQuestionOf } from '../../../../contract/index.ts';
+import {
+  parseTransferQuestion,
+  type TransferQuestion,
+  transferQuestionOf,
+  withoutTurns,
+} from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { repairedUtf8 } from '../vpn/profileText.ts';
 
@@ -8,13 +13,16 @@ export interface QkdReceiveRequest extends TransferQuestion {
   senderName: string;
   /** The original text of the question, which identifies it in the answer and in a withdrawal. */
   promptText: string;
+  askedAt: number;
 }
 
 /** A question in an unknown format is split at its commas. If there are too few parts, all fields are empty. */
 export function parseQkdReceiveMessage(text: string): TransferQuestion {
   const [sender = '', file = '', ...size] = text.split(',');
   const known = parseTransferQuestion(text);
-  return known ?? (size.length > 0 ? transferQuestionOf(sender, file, size.join()) : transferQuestionOf('', '', ''));
+  const unknown = size.length > 0 ? transferQuestionOf(sender, file, size.join()) : transferQuestionOf('', '', '');
+  const question = known ?? unknown;
+  return { ...question, fileName: withoutTurns(question.fileName) };
 }
 
 const NAME_LENGTH = 20;

@@ -1,7 +1,8 @@
 /** The steps of receiving a file from a colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
-import { normalizeTransferId, type QkdPromptResponse } from '../../../../contract/index.ts';
+import { normalizeTransferId, type QkdPromptResponse, withoutTurns } from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
+import { UNREAD_MS } from '../kit/dialog/unread.ts';
 import { parseQkdReceiveMessage, type QkdReceiveRequest, repairPathText } from './receiveQuestion.ts';
 import type { NewTransferRecord, TransferOutcome } from './transferHistory.ts';
 import { isErrorLine } from './transferLines.ts';
@@ -11,74 +12,83 @@ import { progressAtStart, type TransferProgress } from './transferProgress.ts';
 export interface ActiveReceive extends QkdReceiveRequest {
   phase: 'receiving' | 'cancelling' | 'cancelled';
   acceptedAt: number;
+  /** The account whose history gets the transfer. Another one may be selected when the file arrives. */
+  accountKey: string;
   progress: TransferProgress | null;
 }
 
 export interface ReceivingState {
   question: QkdReceiveRequest | null;
-  transfer: ActiveReceive | null;
+  /** The latest last. Cancelled ones stay until the user has seen them. */
+  transfers: readonly ActiveReceive[];
   /** The path of a received file, until the user has closed the message about it. */
   savedPath: string;
   /** Why a question was withdrawn, until the user has closed the message about it. */
   aborted: string;
   /** A file could not be received, and the user has not closed the message about it yet. */
   failed: boolean;
-  /** Identifies the transfer that was last added to the history. */
-  lastRecordKey: string;
+  /** The last received file. The listener may report it again. */
+  lastSavedPath: string;
 }
 
 export const NOTHING_RECEIVED: ReceivingState = {
   question: null,
-  transfer: null,
+  transfers: [],
   savedPath: '',
   aborted: '',
   failed: false,
-  lastRecordKey: '',
+  lastSavedPath: '',
 };
 
 export type ReceivingEvent =
-  | { type: 'asked'; prompt: string }
+  | { type: 'asked'; prompt: string; at: number }
   | { type: 'senderNamed'; senderName: string }
   /** Without a text, the current question is withdrawn. */
   | { type: 'withdrawn'; prompt?: string }
-  | { type: 'answered'; accept: boolean; folder: string; at: number }
+  | { type: 'answered'; accept: boolean; folder: string; at: number; accountKey: string }
   | { type: 'line'; line: string; prompt?: string }
   | { type: 'progress'; progress: TransferProgress }
+  /** Cancels all files, because the backend can only stop its listener. */
   | { type: 'cancel' }
-  | { type: 'cancelAnswered'; acceptedAt: number; ok: boolean }
-  /** The connection or the backend has ended, and the transfer with it. */
+  | { type: 'cancelAnswered'; ok: boolean }
+  /** The connection or the backend has ended, and the transfers with it. */
   | { type: 'connectionLost' }
-  | { type: 'dismissed'; what: 'savedPath' | 'aborted' | 'failed' | 'transfer' };
+  | { type: 'dismissed'; what: 'savedPath' | 'aborted' | 'failed' | 'cancelled' };
 
 /** A record for the history, without its time. */
 type ReceiveRecord = Omit<NewTransferRecord, 'at'>;
 
 export type ReceivingEffect =
   | { type: 'answer'; answer: QkdPromptResponse }
-  | { type: 'cancel'; acceptedAt: number }
+  | { type: 'cancel' }
   | { type: 'notCancelled' }
-  | { type: 'record'; record: ReceiveRecord };
+  /** `accountKey` is empty for a file that nobody has accepted here. */
+  | { type: 'record'; accountKey: string; record: ReceiveRecord };
 
 interface ReceivingStep {
   state: ReceivingState;
   effects: ReceivingEffect[];
 }
 
-/** Whether a transfer is still running. */
-export const isReceiving = ({ transfer }: ReceivingState): boolean =>
-  transfer !== null && transfer.phase !== 'cancelled';
+const isRunning = ({ phase }: ActiveReceive): boolean => phase !== 'cancelled';
+/** The latest transfer that is still running. */
+export const runningReceive = ({ transfers }: ReceivingState): ActiveReceive | undefined =>
+  transfers.findLast(isRunning);
 
 export function reduceReceiving(state: ReceivingState, event: ReceivingEvent): ReceivingStep {
-  const { question, transfer } = state;
+  const { question, transfers } = state;
   const become = (changes: Partial<ReceivingState>, ...effects: ReceivingEffect[]): ReceivingStep => ({
     state: { ...state, ...changes },
     effects,
   });
+  const withPhase = (phase: ActiveReceive['phase']) =>
+    transfers.map((transfer) => (isRunning(transfer) ? { ...transfer, phase } : transfer));
   switch (event.type) {
     case 'asked': {
       const promptText = event.prompt.trim();
       if (!promptText) return become({});
-      return become({ question: { ...parseQkdReceiveMessage(promptText), senderName: '', promptText } });
+      const asked = { ...parseQkdReceiveMessage(promptText), senderName: '', promptText, askedAt: event.at };
+      return become({ question: asked });
     }
     case 'senderNamed':
       return become({ question: question && { ...question, senderName: event.senderName } });
@@ -87,47 +97,62 @@ export function reduceReceiving(state: ReceivingState, event: ReceivingEvent): R
       return question && isMeant ? become({ question: null, aborted: t('files.aborted.withdrawn') }) : become({});
     }
     case 'answered': {
-      if (!question) return become({});
+      const { accept, folder, at, accountKey } = event;
+      if (!question || (accept && at - question.askedAt < UNREAD_MS)) return become({});
       const { promptText } = question;
-      const decision = event.accept ? 'Y' : 'N';
       const answer: ReceivingEffect = {
         type: 'answer',
-        answer: { decision, save_path: event.folder.trim(), promptText },
+        answer: { decision: accept ? 'Y' : 'N', save_path: folder.trim(), promptText },
       };
-      if (!event.accept) return become({ question: null }, answer);
+      if (!accept) return become({ question: null }, answer);
       const progress = progressAtStart(bytesOf(question.size) ?? 0);
-      const accepted: ActiveReceive = { ...question, phase: 'receiving', acceptedAt: event.at, progress };
-      return become({ question: null, transfer: accepted }, answer);
+      const accepted: ActiveReceive = { ...question, phase: 'receiving', acceptedAt: at, accountKey, progress };
+      return become({ question: null, transfers: [...transfers.filter(isRunning), accepted] }, answer);
     }
-    case 'progress':
-      return isReceiving(state) ? changeTransfer(state, { progress: event.progress }) : become({});
+    case 'progress': {
+      // The listener does not say which file it means, only its size.
+      const { progress } = event;
+      const running = transfers.filter(isRunning);
+      const meant = running.findLast(({ size }) => bytesOf(size) === progress.total) ?? running.at(-1);
+      return become({ transfers: transfers.map((one) => (one === meant ? { ...one, progress } : one)) });
+    }
     case 'line':
       return readLine(state, event.line.trim(), event.prompt);
     case 'cancel':
-      if (transfer?.phase !== 'receiving') return become({});
-      return {
-        ...changeTransfer(state, { phase: 'cancelling' }),
-        effects: [{ type: 'cancel', acceptedAt: transfer.acceptedAt }],
-      };
-    case 'cancelAnswered':
-      if (transfer?.phase !== 'cancelling' || transfer.acceptedAt !== event.acceptedAt) return become({});
-      if (event.ok) return cancelled(state, t('files.failure.youCancelled'));
-      // The transfer continues.
-      return { ...changeTransfer(state, { phase: 'receiving' }), effects: [{ type: 'notCancelled' }] };
+      return become({ transfers: withPhase('cancelling') }, { type: 'cancel' });
+    case 'cancelAnswered': {
+      const cancelling = transfers.filter(({ phase }) => phase === 'cancelling');
+      if (cancelling.length === 0) return become({});
+      if (event.ok) return endEach(state, cancelling, () => ['cancelled', t('files.failure.youCancelled')]);
+      // The transfers continue.
+      return become({ transfers: withPhase('receiving') }, { type: 'notCancelled' });
+    }
     case 'connectionLost':
-      if (transfer?.phase === 'cancelling') return cancelled(state, t('files.failure.youCancelled'));
-      if (transfer?.phase !== 'receiving') return become({});
-      return recorded({ ...state, transfer: null }, transfer, 'failed', t('files.failure.connectionLost'));
+      return endEach(state, transfers.filter(isRunning), ({ phase }) =>
+        phase === 'cancelling'
+          ? ['cancelled', t('files.failure.youCancelled')]
+          : ['failed', t('files.failure.connectionLost')],
+      );
     case 'dismissed':
+      if (event.what === 'cancelled') return become({ transfers: transfers.filter(isRunning) });
       return become({ [event.what]: NOTHING_RECEIVED[event.what] });
   }
 }
 
+/** The record of a file that nobody has accepted here, without its name. */
+const RECEIVED = {
+  kind: 'received',
+  outcome: 'success',
+  fileSize: null,
+  peers: [],
+  detail: '',
+} satisfies Partial<ReceiveRecord>;
+
 function readLine(state: ReceivingState, line: string, prompt = ''): ReceivingStep {
-  const { question, transfer } = state;
+  const { question, transfers } = state;
   const unchanged = { state, effects: [] };
-  const isAbout = (asked: QkdReceiveRequest | null) =>
-    asked !== null && (!prompt || prompt.trim() === asked.promptText);
+  const isAbout = (asked: QkdReceiveRequest) => !prompt || prompt.trim() === asked.promptText;
+  const running = transfers.filter((transfer) => isRunning(transfer) && isAbout(transfer));
 
   const abort = /^(?:error\s*:?\s*)?aborted_by_sender\s*:?(.*)/is.exec(line);
   if (abort) {
@@ -136,54 +161,65 @@ function readLine(state: ReceivingState, line: string, prompt = ''): ReceivingSt
     if (question && isFrom(question) && isAbout(question)) {
       return { state: { ...state, question: null, aborted: t('files.aborted.cancelled') }, effects: [] };
     }
-    if (transfer && isReceiving(state) && isFrom(transfer)) return cancelled(state, t('files.failure.senderCancelled'));
-    return unchanged;
+    const meant = running.findLast(isFrom);
+    return meant ? end(state, meant, 'cancelled', t('files.failure.senderCancelled')) : unchanged;
   }
   if (isErrorLine(line) || /^error during reception:/i.test(line)) {
-    if (!transfer || !isReceiving(state) || !isAbout(transfer)) return unchanged;
-    if (transfer.phase === 'cancelling') return cancelled(state, t('files.failure.youCancelled'));
-    const next = { ...state, transfer: null, failed: true };
-    return recorded(next, transfer, 'failed', t('files.failure.notArrived'));
+    const meant = running.at(-1);
+    if (!meant) return unchanged;
+    if (meant.phase === 'cancelling') return end(state, meant, 'cancelled', t('files.failure.youCancelled'));
+    return end({ ...state, failed: true }, meant, 'failed', t('files.failure.notArrived'));
   }
   const savedPath = repairPathText(/^file saved to:(.*)/is.exec(line)?.[1] ?? '');
   if (!savedPath) return unchanged;
-  const arrived = isAbout(transfer) ? transfer : null;
-  const next = { ...state, savedPath, transfer: arrived ? null : transfer, failed: false };
-  return recorded(next, arrived, 'success', '', savedPath);
+  const fileName = withoutTurns(fileNameOfPath(savedPath));
+  const arrived =
+    transfers.findLast((transfer) => isAbout(transfer) && transfer.fileName === fileName) ?? running.at(-1);
+  const next = { ...state, savedPath, lastSavedPath: savedPath, failed: false };
+  if (arrived) return end(next, arrived, 'success', '', savedPath);
+  if (savedPath === state.lastSavedPath) return unchanged;
+  const record: ReceiveRecord = { ...RECEIVED, fileName, savedPath };
+  return { state: next, effects: [{ type: 'record', accountKey: '', record }] };
 }
 
-const changeTransfer = (state: ReceivingState, changes: Partial<ActiveReceive>): ReceivingStep => ({
-  state: { ...state, transfer: state.transfer && { ...state.transfer, ...changes } },
-  effects: [],
-});
-
-function cancelled(state: ReceivingState, detail: string): ReceivingStep {
-  const { state: next } = changeTransfer(state, { phase: 'cancelled', progress: null });
-  return recorded(next, state.transfer, 'cancelled', detail);
-}
-
-/** Adds a transfer to the history when it ends. Later messages about the same transfer do not add another record. */
-function recorded(
+/** Adds the transfer to the history, unless it was cancelled before: then it already is there. */
+function end(
   state: ReceivingState,
-  transfer: ActiveReceive | null,
+  transfer: ActiveReceive,
   outcome: TransferOutcome,
   detail: string,
   savedPath = '',
 ): ReceivingStep {
-  const lastRecordKey = transfer ? `accepted:${transfer.acceptedAt}` : `saved:${savedPath}`;
-  if (lastRecordKey === state.lastRecordKey) return { state, effects: [] };
-  const { senderId = '', senderName = '', size = '' } = transfer ?? {};
+  const shown: ActiveReceive[] = outcome === 'cancelled' ? [{ ...transfer, phase: 'cancelled', progress: null }] : [];
+  const transfers = state.transfers.flatMap((other) => (other === transfer ? shown : other));
+  const { accountKey, senderId, senderName, fileName, size } = transfer;
   const record: ReceiveRecord = {
     kind: 'received',
     outcome,
-    fileName: transfer?.fileName || fileNameOfPath(savedPath),
+    fileName: fileName || withoutTurns(fileNameOfPath(savedPath)),
     fileSize: bytesOf(size),
     peers: senderId || senderName ? [{ id: senderId, name: senderName }] : [],
     detail,
     savedPath,
   };
-  return { state: { ...state, lastRecordKey }, effects: [{ type: 'record', record }] };
+  return {
+    state: { ...state, transfers },
+    effects: isRunning(transfer) ? [{ type: 'record', accountKey, record }] : [],
+  };
 }
+
+const endEach = (
+  state: ReceivingState,
+  transfers: readonly ActiveReceive[],
+  how: (transfer: ActiveReceive) => [outcome: TransferOutcome, detail: string],
+): ReceivingStep =>
+  transfers.reduce<ReceivingStep>(
+    (step, transfer) => {
+      const next = end(step.state, transfer, ...how(transfer));
+      return { state: next.state, effects: [...step.effects, ...next.effects] };
+    },
+    { state, effects: [] },
+  );
 
 /** Null if the size is unknown or not a number. */
 function bytesOf(size: string): number | null {

@@ -33,8 +33,10 @@ export interface DirectTransferState {
   recorded: TransferOutcome | 'pending' | 'never';
   /** The transfer failed for an unknown reason. */
   failed: boolean;
-  /** Messages that have arrived before the backend's answer to the offer; null if no answer is expected. */
-  earlyLines: string[] | null;
+  /** An offer that the backend has not answered yet, and the messages that have arrived since. */
+  offering: { offer: DirectOffer; lines: string[] } | null;
+  /** What a transfer that is being cancelled returns to if that fails. */
+  before: 'waiting_response' | 'sending';
 }
 
 export const NO_DIRECT_TRANSFER: DirectTransferState = {
@@ -46,21 +48,21 @@ export const NO_DIRECT_TRANSFER: DirectTransferState = {
   detail: '',
   recorded: 'never',
   failed: false,
-  earlyLines: null,
+  offering: null,
+  before: 'sending',
 };
 
 export type SendingEvent =
-  | { type: 'offering' }
-  | { type: 'offered'; offer: DirectOffer; at: number }
+  | { type: 'offering'; offer: DirectOffer }
+  | { type: 'offered'; at: number }
   /** Without a reason from the backend, the form only shows a general error. */
-  | { type: 'notOffered'; offer?: DirectOffer; reason?: string }
+  | { type: 'notOffered'; reason?: string }
   | { type: 'line'; line: string }
   | { type: 'progress'; progress: TransferProgress }
   | { type: 'cancel' }
-  | { type: 'cancelAnswered'; startedAt: number; ok: boolean; before: DirectTransferPhase }
-  | { type: 'disconnected' }
-  /** The backend has ended, and the transfer with it. */
-  | { type: 'backendGone' }
+  | { type: 'cancelAnswered'; startedAt: number; ok: boolean }
+  /** The connection or the backend has ended, and the transfer with it. */
+  | { type: 'connectionLost' }
   | { type: 'dismissed' }
   | { type: 'failureDismissed' };
 
@@ -68,7 +70,7 @@ export type SendingEffect =
   /** Shows a text below the form for the next file. */
   | { type: 'status'; text: string; tone?: ToastTone }
   /** Withdraws an offer that is not accepted yet, or stops a running transfer. */
-  | { type: 'cancel'; startedAt: number; before: DirectTransferPhase }
+  | { type: 'cancel' }
   | { type: 'notCancelled' }
   | { type: 'record'; offer: DirectOffer; outcome: TransferOutcome; detail: string }
   /** Corrects the record of a failure, because the file has arrived after all. */
@@ -89,19 +91,20 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
   });
   switch (event.type) {
     case 'offering':
-      return become({ earlyLines: [] });
+      return become({ offering: { offer: event.offer, lines: [] } });
     case 'offered': {
-      const { offer, at } = event;
+      if (!state.offering) return become({});
+      const { offer, lines } = state.offering;
       const begun: DirectTransferState = {
         ...NO_DIRECT_TRANSFER,
         phase: 'waiting_response',
         offer,
-        startedAt: at,
+        startedAt: event.at,
         progress: progressAtStart(offer.fileSize),
         recorded: 'pending',
       };
       // The colleague may have answered before the backend did.
-      return (state.earlyLines ?? []).reduce(
+      return lines.reduce(
         (step, line) => {
           const next = readLine(step.state, line);
           return { state: next.state, effects: [...step.effects, ...next.effects] };
@@ -110,40 +113,41 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
       );
     }
     case 'notOffered': {
-      const { offer = null, reason: message = '' } = event;
-      if (!offer || !message)
-        return become({ earlyLines: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
+      const { reason: message = '' } = event;
+      const offer = state.offering?.offer;
+      if (!offer || !message) {
+        return become({ offering: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
+      }
       const detail = t('files.failure.notStarted');
       return become(
         { ...NO_DIRECT_TRANSFER, phase: 'error', offer, message, detail },
         { type: 'status', text: message, tone: 'error' },
       );
     }
-    case 'line':
-      return state.earlyLines ? become({ earlyLines: [...state.earlyLines, event.line] }) : readLine(state, event.line);
+    case 'line': {
+      const { offering } = state;
+      if (!offering) return readLine(state, event.line);
+      return become({ offering: { ...offering, lines: [...offering.lines, event.line] } });
+    }
     case 'progress':
       return isUnderWay(state) ? become({ progress: event.progress }) : { state, effects: [] };
     case 'cancel': {
-      const { phase: before, startedAt } = state;
+      const { phase: before } = state;
       if (before !== 'waiting_response' && before !== 'sending') return { state, effects: [] };
-      return become({ phase: 'cancelling', failed: false }, { type: 'cancel', startedAt, before });
+      return become({ phase: 'cancelling', before, failed: false }, { type: 'cancel' });
     }
     case 'cancelAnswered': {
       // The transfer may have ended in the meantime, and another one may have started.
       if (event.startedAt !== state.startedAt || !isUnderWay(state)) return { state, effects: [] };
       if (event.ok) return cancelled(state);
-      return become({ phase: state.phase === 'cancelling' ? event.before : state.phase }, { type: 'notCancelled' });
+      return become({ phase: state.phase === 'cancelling' ? state.before : state.phase }, { type: 'notCancelled' });
     }
-    case 'disconnected':
-      return become({ progress: null, failed: false });
-    case 'backendGone':
+    case 'connectionLost':
       if (state.phase === 'cancelling') return cancelled(state);
-      return isUnderWay(state) ? failed(state, 'connection_lost') : { state, effects: [] };
+      return isUnderWay(state) ? failed(state, 'connection_lost') : become({ failed: false });
     case 'dismissed':
       return {
-        state: isUnderWay(state)
-          ? state
-          : { ...NO_DIRECT_TRANSFER, failed: state.failed, earlyLines: state.earlyLines },
+        state: isUnderWay(state) ? state : { ...NO_DIRECT_TRANSFER, failed: state.failed, offering: state.offering },
         effects: [],
       };
     case 'failureDismissed':

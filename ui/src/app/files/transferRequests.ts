@@ -1,8 +1,16 @@
 /** The backend calls of the file transfer. */
+import type { Endpoint, EndpointResponse } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
 import { plainText } from '../plainText.ts';
 import { readFileAsBase64 } from '../readFileAsBase64.ts';
-import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import {
+  asRecord,
+  fetchEndpoint,
+  fetchEndpointRecord,
+  fetchEndpointResponse,
+  readEndpointBody,
+  refusalText,
+} from '../requests.ts';
 import { parseActiveUsersReply } from './recipients.ts';
 
 /** In bytes; null if the drive does not report them. */
@@ -36,6 +44,15 @@ export async function openCompanyDrive(): Promise<void> {
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
+/** The answer to a request that the page has sent before it was reloaded. Rejects if the request has failed. */
+export async function earlierAnswer(endpoint: Endpoint): Promise<EndpointResponse> {
+  const getEarlierAnswer = bridgeFunction('getEarlierAnswer', 'The endpoint bridge is unavailable.');
+  const response = await getEarlierAnswer(endpoint.split(' ')[1] ?? '');
+  const body = readEndpointBody(response);
+  if (!response?.ok) throw new Error(refusalText(body));
+  return { ...response, body };
+}
+
 interface DriveUpload {
   senderUsername: string;
   senderIp: string;
@@ -50,9 +67,7 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
     filename: file.name || 'upload.bin',
     content_type: file.type || 'application/octet-stream',
   };
-  const path = pathOf(file);
-  // Fails if the file has changed since it was selected, because its size would be wrong.
-  await file.slice(0, 1).arrayBuffer();
+  const path = await readablePath(file);
   const reply = await fetchEndpoint('POST /upload_file', {
     form: {
       sender_username: upload.senderUsername,
@@ -64,6 +79,12 @@ export async function uploadFileToDrive(file: File, upload: DriveUpload): Promis
     // A file that was dragged from another program may not have a path.
     files: [path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) }],
   });
+  return driveMessage(reply);
+}
+
+export const earlierUpload = async (): Promise<string> => driveMessage((await earlierAnswer('POST /upload_file')).body);
+
+function driveMessage(reply: unknown): string {
   const { message, error } = asRecord(reply) ?? {};
   if (error) throw new Error(String(error));
   return plainText(message);
@@ -77,7 +98,7 @@ export async function uploadFileViaQkd(
   file: File,
   { sender, receiver, destinationIp }: { sender: string; receiver: string; destinationIp: string },
 ): Promise<void> {
-  const path = pathOf(file);
+  const path = await readablePath(file);
   if (!path) throw new Error('Selected file does not expose a local path.');
   if (!destinationIp) throw new Error('No destination IP provided.');
   const { ok, status, body } = await fetchEndpointResponse('POST /upload_file_via_qkd', {
@@ -89,4 +110,8 @@ export async function uploadFileViaQkd(
   if (!ok) throw new Error(error || 'Request failed.');
 }
 
-const pathOf = (file: File): string => globalThis.desktopBridge?.getPathForFile?.(file) ?? '';
+/** Rejects for a folder, and for a file that has changed since it was selected, because its size would be wrong. */
+async function readablePath(file: File): Promise<string> {
+  await file.slice(0, 1).arrayBuffer();
+  return globalThis.desktopBridge?.getPathForFile?.(file) ?? '';
+}

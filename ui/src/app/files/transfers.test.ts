@@ -14,7 +14,7 @@ const offer: DirectOffer = {
   fileSize: 10,
   accountKey: 'ana',
 };
-const offered: SendingEvent = { type: 'offered', offer, at: 1 };
+const offered: SendingEvent = { type: 'offered', at: 1 };
 const line = (text: string): SendingEvent => ({ type: 'line', line: text });
 const ACCEPTED = line('SENDING:a.pdf');
 const SENT = line('Finished sending a.pdf');
@@ -23,12 +23,11 @@ const cancelAnswered = (ok: boolean, startedAt = 1): SendingEvent => ({
   type: 'cancelAnswered',
   startedAt,
   ok,
-  before: 'waiting_response',
 });
 
-/** Returns the final state, and all changes of the history. */
+/** Offers a file. Returns the final state, and all changes of the history. */
 function send(...events: SendingEvent[]) {
-  let state = NO_DIRECT_TRANSFER;
+  let { state } = reduceSending(NO_DIRECT_TRANSFER, { type: 'offering', offer });
   const records: string[] = [];
   for (const event of events) {
     const step = reduceSending(state, event);
@@ -47,12 +46,7 @@ const DETAIL =
 
 test.each<[string, SendingEvent[], string, string[]]>([
   ['accepted and sent', [offered, ACCEPTED, SENT], 'success', ['success: ']],
-  [
-    "accepted before the backend's answer to the offer",
-    [{ type: 'offering' }, ACCEPTED, offered, SENT],
-    'success',
-    ['success: '],
-  ],
+  ["accepted before the backend's answer to the offer", [ACCEPTED, offered, SENT], 'success', ['success: ']],
   ['not answered', [offered, NO_ANSWER], 'error', [`failed: Ben didn't answer in time. ${DETAIL}`]],
   [
     'sent, with a name that looks like an answer',
@@ -79,12 +73,12 @@ test.each<[string, SendingEvent[], string, string[]]>([
   ['sent while an earlier one is cancelled', [offered, cancelAnswered(true, 0)], 'waiting_response', []],
   ['reported as failed after it has arrived', [offered, SENT, line('ERROR:any'), ACCEPTED], 'success', ['success: ']],
   [
-    'interrupted by the end of the backend',
-    [offered, ACCEPTED, { type: 'backendGone' }],
+    'interrupted by the end of the connection',
+    [offered, ACCEPTED, { type: 'connectionLost' }],
     'error',
     [expect.stringMatching('^failed: The connection was lost')],
   ],
-  ['not accepted by the backend', [{ type: 'notOffered', offer, reason: 'Busy' }, SENT], 'error', []],
+  ['not accepted by the backend', [{ type: 'notOffered', reason: 'Busy' }, SENT], 'error', []],
   ['refused after it was dismissed', [offered, SENT, { type: 'dismissed' }, line('refused')], 'idle', ['success: ']],
 ])('a file that is %s', (_name, events, phase, records) => {
   expect(send(...events)).toMatchObject({ phase, records });
@@ -102,12 +96,14 @@ test('an error without a reason ends the transfer immediately', () => {
 // ---- Receiving ----
 
 const PROMPT = 'From: LNX-2, File: a.pdf, Size: 1,024';
-const asked: ReceivingEvent = { type: 'asked', prompt: `${PROMPT} ` };
-const yes: ReceivingEvent = { type: 'answered', accept: true, folder: ' /tmp ', at: 7 };
+const OTHER = 'From: LNX-3, File: b.pdf, Size: 5';
+const ask = (prompt: string): ReceivingEvent => ({ type: 'asked', prompt, at: 0 });
+const asked = ask(`${PROMPT} `);
+const yes: ReceivingEvent = { type: 'answered', accept: true, folder: ' /tmp ', at: 500, accountKey: 'ana' };
 const said = (text: string, prompt?: string): ReceivingEvent => ({ type: 'line', line: text, prompt });
 const SAVED = said('File saved to: /tmp/a.pdf');
 const stop: ReceivingEvent = { type: 'cancel' };
-const stopped = (ok: boolean): ReceivingEvent => ({ type: 'cancelAnswered', acceptedAt: 7, ok });
+const stopped = (ok: boolean): ReceivingEvent => ({ type: 'cancelAnswered', ok });
 const lost: ReceivingEvent = { type: 'connectionLost' };
 
 function receive(...events: ReceivingEvent[]) {
@@ -122,7 +118,7 @@ function receive(...events: ReceivingEvent[]) {
       if (effect.type === 'answer') answers.push(effect.answer);
     }
   }
-  return { state, phase: state.transfer?.phase, records, answers };
+  return { state, phase: state.transfers.at(-1)?.phase, records, answers };
 }
 
 test.each<[string, ReceivingEvent[], string | undefined, string[]]>([
@@ -147,15 +143,16 @@ test.each<[string, ReceivingEvent[], string | undefined, string[]]>([
     ['cancelled: The sender cancelled the transfer.'],
   ],
   ['continues when another sender cancels', [asked, yes, said('ABORTED_BY_SENDER:LNX-3')], 'receiving', []],
+  ['continues when another transfer fails', [asked, yes, said('ERROR:TRANSFER_FAILED:', OTHER)], 'receiving', []],
   [
-    'continues when another transfer fails',
-    [asked, yes, said('ERROR:TRANSFER_FAILED:', 'From: LNX-3')],
+    "continues when the sender's earlier question ends",
+    [asked, yes, said('ABORTED_BY_SENDER:lnx2', 'From: LNX-2, File: old.pdf, Size: 1')],
     'receiving',
     [],
   ],
   [
     'continues when another file arrives',
-    [asked, yes, said('File saved to: /tmp/b', 'From: LNX-3')],
+    [asked, yes, said('File saved to: /tmp/b.pdf', OTHER)],
     'receiving',
     ['success: '],
   ],
@@ -167,10 +164,27 @@ test.each<[string, ReceivingEvent[], string | undefined, string[]]>([
 test('the answer contains the text of the question, and the size is read as a number', () => {
   const { answers, state } = receive(asked, yes);
   expect(answers).toEqual([{ decision: 'Y', save_path: '/tmp', promptText: PROMPT }]);
-  expect(state.transfer).toMatchObject({ senderId: 'LNX-2', progress: { current: 0, total: 1024 } });
+  expect(state.transfers).toMatchObject([{ senderId: 'LNX-2', progress: { current: 0, total: 1024 } }]);
   const [effect] = reduceReceiving(state, SAVED).effects;
   expect(effect).toMatchObject({ record: { fileName: 'a.pdf', fileSize: 1024, savedPath: '/tmp/a.pdf' } });
   expect(receive(SAVED, SAVED).records).toEqual(['success: ']);
+});
+
+test('files that arrive at the same time do not affect each other', () => {
+  const both = [asked, yes, ask(OTHER), yes];
+  const progress = { current: 512, total: 1024, speed: null, eta: null };
+  const { state } = receive(...both, { type: 'progress', progress });
+  expect(state.transfers).toMatchObject([{ fileName: 'a.pdf', progress }, { progress: { current: 0, total: 5 } }]);
+
+  const ended = receive(...both, SAVED, said('ERROR:TRANSFER_FAILED', OTHER));
+  expect([ended.state.transfers, ended.records]).toEqual([[], ['success: ', 'failed: The file did not arrive.']]);
+  expect(receive(...both, stop, stopped(true)).records).toHaveLength(2);
+});
+
+test('a file cannot be accepted unread, and its name cannot turn the text around it', () => {
+  const early: ReceivingEvent = { ...yes, at: 499 };
+  const { state, answers } = receive(ask('From: eve, File: plan\u202efdp.exe, Size: 5'), early);
+  expect([state.question?.fileName, answers]).toEqual(['planfdp.exe', []]);
 });
 
 test.each<[string, ReceivingEvent, string]>([

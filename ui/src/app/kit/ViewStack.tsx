@@ -45,9 +45,13 @@ function TopView({ view, below }: { view: ReactElement; below: RefObject<HTMLEle
 }
 
 function enter(view: HTMLElement | null): void {
-  if (!view || view.contains(document.activeElement)) return;
-  const dialog = document.querySelector('[aria-modal="true"]');
-  if (!dialog || dialog.contains(view)) startAt(firstFormField(view) ?? view.firstElementChild);
+  const start = () => {
+    if (!view || view.contains(document.activeElement)) return;
+    const dialog = document.querySelector('[aria-modal="true"]');
+    if (!dialog || dialog.contains(view)) startAt(firstFormField(view) ?? view.firstElementChild);
+  };
+  // After the next paint: screen readers would not announce the field while they lose the button that was pressed.
+  requestAnimationFrame(() => requestAnimationFrame(start));
 }
 
 /** Focuses an element that is normally not focusable, so that the next Tab leads to the first control in it. */

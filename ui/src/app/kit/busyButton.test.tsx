@@ -13,7 +13,7 @@ test.each([TkButton, ModalButton, SettingsKitPill])(
     const submit = vi.fn((event) => event.preventDefault());
     const form = (busy: boolean) => (
       <form onSubmit={submit}>
-        <Button type="submit" busy={busy} onClick={press}>
+        <Button type="submit" busy={busy} disabled={busy} onClick={press}>
           Save
         </Button>
       </form>
@@ -24,7 +24,8 @@ test.each([TkButton, ModalButton, SettingsKitPill])(
     fireEvent.click(button);
     rerender(form(true));
     fireEvent.click(button);
-    expect(document.activeElement).toBe(button);
+    // Browsers take the focus away from disabled buttons.
+    expect([document.activeElement, button.hasAttribute('disabled')]).toEqual([button, false]);
     expect([press.mock.calls.length, submit.mock.calls.length]).toEqual([1, 1]);
   },
 );

@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useReturningFocus } from '../kit/dialog/focus.ts';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { shownError } from '../shownError.ts';
@@ -19,6 +20,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
   const { t } = useTranslation();
   const [code, setCode] = useState(EMPTY_CODE);
   const boxes = useRef<HTMLFieldSetElement>(null);
+  useReturningFocus(boxes);
   const focusBox = (box: number) => boxes.current?.querySelectorAll('input')[box]?.focus();
 
   // Each code is only valid once, so the fields are cleared after every attempt.

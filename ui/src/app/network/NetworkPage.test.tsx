@@ -126,19 +126,29 @@ test('many gateways can be filtered, and the arrow keys stop at the ends', () =>
     fireEvent.keyDown(document.activeElement as Element, { key: 'ArrowDown' });
     expect(document.activeElement).toBe(expected);
   }
+  fireEvent.change(filter, { target: { value: 'oslo' } });
+  // If the key were not handled, it would also press the button that opens the list.
+  const isLeft = fireEvent.keyDown(filter, { key: 'Enter' });
+  expect([isLeft, screen.queryByRole('listbox')]).toEqual([false, null]);
+
+  fireEvent.click(screen.getByRole('button', { name: 'Gateway: Oslo' }));
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'frank' } });
   fireEvent.keyDown(window, { key: 'Escape' });
   expect(screen.getAllByRole('option')).toHaveLength(8);
   fireEvent.keyDown(window, { key: 'Escape' });
   expect(screen.queryByRole('listbox')).toBeNull();
 });
 
-test('leaving the main view closes the prompt for a code', () => {
+test('leaving the main view closes the prompt for a code, and a new prompt returns to it', () => {
   // A narrow window only shows one view at a time.
   vi.stubGlobal('matchMedia', undefined);
   const clearConnectAssist = vi.fn();
-  open({ isAwaitingMfa: true }, { clearConnectAssist });
+  const { change } = open({ isAwaitingMfa: true }, { clearConnectAssist });
   expect(clearConnectAssist).not.toHaveBeenCalled();
   fireEvent.click(screen.getByRole('button', { name: 'Go to Speed' }));
   expect(clearConnectAssist).toHaveBeenCalledTimes(1);
   expect(screen.getByText('Connect to see live throughput.')).toBeTruthy();
+  change({ isAwaitingMfa: false });
+  change({ isAwaitingMfa: true });
+  expect(screen.getByText('Enter MFA Code')).toBeTruthy();
 });

@@ -48,9 +48,6 @@ export function notificationKeys(items: readonly NotificationItem[]): string[] {
   });
 }
 
-export const notificationListSignature = (items: readonly NotificationItem[]): string =>
-  items.map(notificationSignature).join('|');
-
 export function notificationKind(type: string): NotificationKind {
   const kind = type.trim().toLowerCase();
   return kind === 'success' || kind === 'warning' || kind === 'info' ? kind : 'error';

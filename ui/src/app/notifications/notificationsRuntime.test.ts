@@ -83,6 +83,10 @@ test('notifications are new if they arrive after the first load, and unread if a
   await controller.deleteNotification(4);
   await settled();
   expect([shownIds(), state().latestIncomingEventKey]).toEqual([[3, 2, 1], 2]);
+  page.setState('home');
+  held.pop();
+  await controller.refresh();
+  expect([shownIds(), state().hasUnreadBadge]).toEqual([[2, 1], false]);
 });
 
 test('changes during a load cause one more load', async () => {

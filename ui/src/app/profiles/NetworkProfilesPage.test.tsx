@@ -1,8 +1,9 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { startLanguages } from '../i18n.ts';
+import { toastStore } from '../kit/toast.ts';
 import type { TunnelStatus } from '../vpn/connectionStatus.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection, type WindowQuery } from '../vpn/startupSelection.ts';
@@ -83,6 +84,22 @@ test('a certificate from a sign-in can be registered without changing the profil
   await press('button', 'Cancel');
   expect(root.profileWaiting.getState()).toBe(false);
   expect(root.startup.restartStartup).toHaveBeenCalledWith('profile');
+});
+
+test('waiting for a certificate continues after a failed read, and ends with the reason of a refusal', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const query = { email: ['ann@acme.example'], company_id: ['c'], license_id: ['l'], commonname: ['Lab'] };
+  const root = await open('CONNECTED', startup(query));
+  fake.backend('/command_vpn', { status: 'NO NEW CERT' });
+  vi.mocked(root.startup.refreshStartupData).mockRejectedValueOnce(new Error('Busy'));
+  await press('button', 'Next');
+  expect(root.profileWaiting.getState()).toBe(true);
+
+  fake.backend('/command_vpn', { error: 'The licence has expired.' });
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  expect(root.startup.restartStartup).toHaveBeenCalledWith('network');
+  expect(toastStore.getState()).toMatchObject({ message: 'The licence has expired.' });
 });
 
 test.each([

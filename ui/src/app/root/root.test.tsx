@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, screen as page } from '@testing-library/react';
 import i18next from 'i18next';
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { OWN_TEXTS } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
@@ -9,6 +9,7 @@ import { type AccountRecord, toAccountList } from '../accounts/accounts.ts';
 import { appFeatures } from '../features.ts';
 import { startLanguages } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
+import type { NetworkState } from '../vpn/networkRuntime.ts';
 import { createRoot, type Root } from './root.ts';
 import { StartScreen } from './StartScreen.tsx';
 import { mainScreen } from './screen.ts';
@@ -322,6 +323,26 @@ test.each([
   expect(fake.calls.filter(({ path }) => path === '/command_vpn')).toHaveLength(commands);
 });
 
+test.each<[string, { mfa?: string }, Partial<NetworkState>]>([
+  ['a code', { mfa: 'True' }, { isAwaitingMfa: true }],
+  ['its QR code scanned', {}, { connectQrOpen: true }],
+])('connecting opens the network page when the profile turns out to need %s', async (_name, changes, state) => {
+  const [profile] = profilesOf('ana').all_user_data;
+  const profiles = (more = {}) => ({ all_user_data: [{ ...profile, commonname: 'laptop', ...more }] });
+  fake.backend('/get_main_app_variables', profiles());
+  const qr = { ok: true, status: 200, headers: { 'Content-Type': 'image/png' }, body_type: 'base64', body: 'AAAA' };
+  fake.backend('/command_vpn', qr);
+  fake.backend('/get_qrcode', qr);
+  await openApp();
+  fake.backend('/get_main_app_variables', profiles(changes));
+  const showWindow = vi.fn();
+  root.connect({ showWindow });
+  await clock.advance(0);
+  expect(window.location.hash).toBe('#/app/network');
+  expect(root.network.getState()).toMatchObject(state);
+  expect(showWindow).toHaveBeenCalledOnce();
+});
+
 test('while the client waits for a certificate, only the account list opens', async () => {
   await openApp();
   root.profileWaiting.setState(true);
@@ -363,9 +384,20 @@ test('results are ignored without a sign-in or after cancelling it', async () =>
 
   fake.push('auth-started', { status: 'success' });
   fake.push('ad-auth-result', { auth_page: ' AUTH_failed.html ' });
-  expect(root.signIn.failure.getState()).toBe('');
   await clock.advance(0);
-  expect(window.location.hash).toBe('#/app/profile');
+  expect([root.signIn.failure.getState(), window.location.hash]).toEqual(['', '#/app/profile']);
+});
+
+test('a sign-in that fails without a reason shows the notification that has come since it began', async () => {
+  const notifications = [{ id: 1, message: 'Old' }];
+  fake.backend('/get_notifications', { notifications });
+  await openApp();
+  fake.push('auth-started', { status: 'success' });
+  notifications.push({ id: 2, message: 'Your account is locked.' });
+  fake.push('notification-created', { message: '', source: 'socket', ts: 1 });
+  fake.push('ad-auth-result', { auth_page: 'auth_failed.html' });
+  await clock.advance(0);
+  expect(root.signIn.failure.getState()).toBe('Your account is locked.');
 });
 
 test('a pushed QR code is not linked to an account, so it cannot delete the stored one', async () => {
@@ -388,5 +420,5 @@ test("the host gets its texts in the page's language, with their placeholders", 
   const request = 'notifications.desktop.screenRequestText';
   expect(words()).toMatchObject({ [request]: '{{name}} möchte diesen Computer sehen und steuern.' });
   await i18next.changeLanguage('en');
-  expect(words()).toMatchObject({ [request]: OWN_TEXTS[request] });
+  expect(words()).toEqual(OWN_TEXTS);
 });

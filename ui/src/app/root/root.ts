@@ -19,6 +19,7 @@ import {
   type PageKey,
   ROUTES,
 } from '../routes.ts';
+import { createSecurityAlerts, type SecurityAlerts } from '../security/alerts/securityAlerts.ts';
 import { requestSettingsSection, type SettingsSection } from '../settings/settingsSections.ts';
 import { createStore, derive, endAll, type Readable, type Store } from '../store.ts';
 import { createDirectorySignIn, type DirectorySignIn } from './directorySignIn.ts';
@@ -47,6 +48,7 @@ export interface Root extends Runtimes {
   /** The profiles page waits for a certificate, so the user cannot leave it. */
   profileWaiting: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
+  securityAlerts: SecurityAlerts;
   qkdActivity: Store<QkdActivity>;
   /** The tool that the tools page should open next. */
   requestedTool: Store<ToolId | null>;
@@ -54,8 +56,11 @@ export interface Root extends Runtimes {
   selectPage(page: string): void;
   openTool(id: ToolId): void;
   openSettings(section: SettingsSection): void;
-  /** Connects from any page. Opens the network page if the user has to select a profile or enter a code. */
-  connect(): void;
+  /**
+   * Connects from any page. Opens the network page if the user has to select a profile, enter a code or scan a QR code
+   * first. `showWindow` is then called as well.
+   */
+  connect(options?: { showWindow?: () => void }): void;
   openAccounts(): void;
   /** Opens the access profiles of the selected account. */
   openProfiles(): void;
@@ -84,7 +89,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const navigation = createNavigation();
   const accounts = createAccountList(clock);
   const startup = createStartup(clock, navigation, accounts);
-  const signIn = createDirectorySignIn(navigation, startup);
+  const signIn = createDirectorySignIn(navigation, startup, () => runtimes.notifications);
   const enrolmentQr = createEnrolmentQr(() => void accounts.reload());
 
   const gateActive = derive([accounts, appFeatures], () => isGateActive(accounts.getState(), appFeatures.getState()));
@@ -99,6 +104,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   const accountNotice = createStore('');
   const profileWaiting = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
+  const securityAlerts = createSecurityAlerts(clock);
   const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
@@ -125,10 +131,14 @@ export function createRoot(clock: Clock = systemClock): Root {
     selectPage('settings');
   }
 
-  function connect() {
+  function connect({ showWindow }: { showWindow?: () => void } = {}) {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
-    if (!hasIdentity || hasMfa) selectPage(NETWORK_PAGE);
-    if (hasIdentity) void runtimes.network.toggleConnection();
+    const showPage = () => {
+      showWindow?.();
+      selectPage(NETWORK_PAGE);
+    };
+    if (!hasIdentity || hasMfa) showPage();
+    if (hasIdentity) void runtimes.network.toggleConnection({ showPage });
   }
 
   function openAccounts() {
@@ -190,6 +200,7 @@ export function createRoot(clock: Clock = systemClock): Root {
       on('auth-started', signIn.onStarted),
       on('ad-auth-result', (result) => void signIn.onResult(result)),
       on('totp-qr', enrolmentQr.onPushed),
+      on('security-alert', securityAlerts.add),
     ];
   }
 
@@ -247,6 +258,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     accountNotice,
     profileWaiting,
     backendNotice,
+    securityAlerts,
     qkdActivity,
     requestedTool,
     selectPage,

@@ -122,12 +122,18 @@ test.each<[object, status: string, key: string, credit?: number]>([
   expect([judged.status, judged.detail.key, judged.credit]).toEqual([status, key, credit]);
 });
 
-test('the last scan is the newer one of the listed and the remembered scan', () => {
-  const listed = new Set(['run-3']);
-  expect(chooseLastMalwareRun(run(3), run(5), listed)).toMatchObject({ runId: 'run-3', known: true });
-  expect(chooseLastMalwareRun(run(5), run(3), listed)).toMatchObject({ runId: 'run-3', known: true });
-  expect(chooseLastMalwareRun(null, run(4), listed)).toMatchObject({ runId: 'run-4', known: false });
-  expect(chooseLastMalwareRun(null, null, listed)).toBeNull();
+test('the remembered scan only counts if the service does not list it, and has nothing newer or to review', () => {
+  const listed = new Set(['run-3', 'run-5']);
+  const choose = (fetched: MalwareRun | null, remembered: MalwareRun | null) => {
+    const { runId, known } = chooseLastMalwareRun(fetched, remembered, listed) ?? {};
+    return [runId, known];
+  };
+  expect(choose(run(3), run(4))).toEqual(['run-3', true]);
+  expect(choose(run(5), run(4))).toEqual(['run-4', false]);
+  expect(choose(run(5, 1), run(4))).toEqual(['run-5', true]);
+  // The findings of a cancelled scan have been handled since.
+  expect(choose(run(5), run(3, 2))).toEqual(['run-5', true]);
+  expect(choose(null, run(3, 2))).toEqual([undefined, undefined]);
 });
 
 test('durations, times, folders and the progress of a scan', () => {

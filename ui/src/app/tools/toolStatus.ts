@@ -9,6 +9,7 @@ import type { ProtectionStats } from './protection-rules/protectionRulesRequests
 import { type ToolAccess, toolLockStatusText, zivraLockReason } from './toolLocks.ts';
 import type { ToolRegistryEntry } from './toolRegistry.ts';
 import type { ZivraAccess } from './zivra/useZivraAccess.ts';
+import { zivraBlockText } from './zivra/zivraErrors.ts';
 
 /** An answer of the backend, or its failure. */
 export type Answer<T> = T | { error: true };
@@ -43,11 +44,6 @@ const FIXED_LINES: Partial<Record<ToolId, TextKey>> = {
   'tls-inspector': 'tools.status.tlsInspector',
   'network-diagnostics': 'tools.status.networkDiagnostics',
 };
-
-const ZIVRA_BLOCK_TEXTS = new Map<string, TextKey>([
-  ['token_budget_exceeded', 'tools.status.zivraAllowanceSpent'],
-  ['zivra_paused', 'tools.status.zivraPaused'],
-]);
 
 export interface ToolSituation extends ToolAccess {
   statuses: ToolStatuses;
@@ -114,10 +110,6 @@ function zivraLine(t: TFunction, { zivraEnabled, zivraStatus, zivraBlocked }: To
   if (!zivraBlocked) return { text: t('tools.status.zivra'), tone: '' };
   return { text: zivraBlockText(t, zivraBlocked.code), tone: 'warn' };
 }
-
-/** A short explanation why the assistant currently takes no questions. */
-export const zivraBlockText = (t: TFunction, code: string): string =>
-  t(ZIVRA_BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
 
 export interface ProtectionBanner {
   title: string;

@@ -20,10 +20,15 @@ const readOnce =
     void load().then(report, () => report({ error: true }));
 
 const countEntries = (toolId: EntryToolId) => (report: Report<{ count: number }>, stopped: AbortSignal) => {
-  const entries = createEntryStore(toolId);
-  entries.subscribe(() => report({ count: entries.getState()?.length ?? 0 }));
-  void entries.load().then((isKnown) => isKnown || report({ error: true }));
-  stopped.addEventListener('abort', entries.follow());
+  const store = createEntryStore(toolId);
+  const reportCount = () => {
+    const { entries, isComplete } = store.getState();
+    if (isComplete) report({ count: entries.length });
+    return isComplete;
+  };
+  store.subscribe(reportCount);
+  void store.load().then(() => reportCount() || report({ error: true }));
+  stopped.addEventListener('abort', store.follow());
 };
 
 async function readProtection() {

@@ -100,7 +100,10 @@ function showTray(connection: TrayConnection, hasAccount: boolean) {
     ...root,
     gateActive,
     network: { ...inState(root.network, connection), toggleConnection: async () => note('toggle')() },
-    connect: note('connect'),
+    connect: ({ showWindow }: { showWindow?: () => void } = {}) => {
+      note('connect')();
+      showWindow?.();
+    },
     openTool: note('open'),
     selectPage: note('page'),
     openAccounts: note('accounts'),

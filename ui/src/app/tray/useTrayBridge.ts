@@ -63,11 +63,8 @@ export function useTrayBridge(): void {
   }
   function toggleConnection() {
     if (!hasAccount) return root.openAccounts();
-    const now = network.getState();
-    if (trayTone(now) !== 'disconnected') return void network.toggleConnection();
-    // The user has to select a profile or enter a code in the window first.
-    if (!now.hasIdentity || now.hasMfa) globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE);
-    root.connect();
+    if (trayTone(network.getState()) !== 'disconnected') return void network.toggleConnection();
+    root.connect({ showWindow: () => globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE) });
   }
   useEffect(() => globalThis.desktopBridge?.on?.('tray-action', (action) => carryOut(action)), []);
 }

@@ -85,6 +85,8 @@ export class ConnectionController implements NetworkRuntime {
   #meter: SessionMeter;
   #details: DetailsFeed;
 
+  /** Opens the network page. */
+  #showPage: (() => void) | undefined;
   /** The number of the latest command. */
   #command = 0;
   /** The number of the latest command that ended a connection or an attempt. */
@@ -169,7 +171,7 @@ export class ConnectionController implements NetworkRuntime {
 
   // ---- The user's commands ----
 
-  toggleConnection = async (): Promise<void> => {
+  toggleConnection: NetworkRuntime['toggleConnection'] = async ({ showPage } = {}) => {
     const { enabled, context, label, actionPending, lockedUntil } = this.#state.getState();
     const { log, clock } = this.#env;
     if (!enabled) return log('Ignoring toggle because network runtime is disabled');
@@ -180,6 +182,7 @@ export class ConnectionController implements NetworkRuntime {
     if (label === 'DISCONNECTING')
       return this.#state.change({ lastError: OWN_TEXTS['shell.network.errors.disconnecting'] });
     log('Toggle requested', { label });
+    this.#showPage = showPage;
     return statusToneOf(label) === 'disconnected' ? this.#connect() : this.#disconnect();
   };
 
@@ -220,6 +223,7 @@ export class ConnectionController implements NetworkRuntime {
     if (context.hasMfa) {
       const { progress } = this.#state.getState();
       this.#state.change({ actionPending: false, progress: leaveConnectProgress(progress) });
+      this.#showPage?.();
       return this.#promptMfa(context);
     }
     this.clearConnectAssist();
@@ -284,6 +288,7 @@ export class ConnectionController implements NetworkRuntime {
     if (command !== this.#command) return;
     const loading: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'loading-qr', context };
     this.#state.change({ actionPending: false });
+    this.#showPage?.();
     this.#assist(loading);
     const loaded = await loadConnectQr(context);
     // The user may have closed the dialog.

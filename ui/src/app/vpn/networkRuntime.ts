@@ -86,8 +86,11 @@ export interface NetworkRuntime extends Readable<NetworkState> {
   /** A separate store, so that only the components that use it re-render every second. */
   readonly live: Readable<LiveConnection>;
 
-  /** Connects, aborts a connect, or disconnects. Never rejects; errors are in the state. */
-  toggleConnection(): Promise<void>;
+  /**
+   * Connects, aborts a connect, or disconnects. Never rejects; errors are in the state. `showPage` has to open the
+   * network page: it is called if the user needs to enter a code or scan a QR code first.
+   */
+  toggleConnection(options?: { showPage?: () => void }): Promise<void>;
   submitMfa(code: string): Promise<void>;
   clearMfaError(): void;
   clearConnectAssist(): void;

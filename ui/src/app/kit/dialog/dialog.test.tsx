@@ -2,8 +2,10 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useRef } from 'react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startLanguages } from '../../i18n.ts';
+import { InfoIcon } from '../icons.ts';
 import { useDialogFocusTrap } from './focus.ts';
 import { useDialogEnterKey, useEscapeKey } from './keys.ts';
+import { ModalAbout } from './ModalAbout.tsx';
 import { ModalDialog } from './ModalDialog.tsx';
 import { OVERLAY_ROOT_ID, useOverlayModalOpen } from './overlays.ts';
 import { usePresence } from './presence.ts';
@@ -63,6 +65,18 @@ test('Tab stays inside a layer, and the focus returns when it closes', () => {
   opener.remove();
 });
 
+test('if the control that opened a layer cannot take the focus back, the page gets it', () => {
+  const page = document.body.appendChild(document.createElement('main'));
+  page.className = 'app-root';
+  const opener = page.appendChild(document.createElement('button'));
+  opener.focus();
+  const { rerender } = render(<Layer />);
+  opener.disabled = true;
+  rerender(<Layer active={false} />);
+  expect(document.activeElement).toBe(page);
+  page.remove();
+});
+
 test('Enter runs the main action, unless a control has the focus or a dialog is open', () => {
   const onEnter = vi.fn();
   const { rerender } = render(<Layer onEnter={onEnter} />);
@@ -108,13 +122,16 @@ test('Escape calls the current callback of the dialog that opened last, and only
 
 test('a modal dialog takes the focus, can be closed unless it is busy, and returns the focus', () => {
   const close = vi.fn();
-  const view = (open: boolean, busy = false) => (
+  const view = (open: boolean, busy = false, title = 'Update') => (
     <>
       <button type="button">Opener</button>
       <button type="button">Elsewhere</button>
       <div id={OVERLAY_ROOT_ID} />
       {open && (
-        <ModalDialog title="Update" closeLabel="Close" onClose={close} busy={busy}>
+        <ModalDialog key={title} title={title} closeLabel="Close" onClose={close} busy={busy}>
+          <ModalAbout icon={InfoIcon} kicker="News">
+            Ana asks
+          </ModalAbout>
           <button type="button">Last</button>
         </ModalDialog>
       )}
@@ -123,7 +140,7 @@ test('a modal dialog takes the focus, can be closed unless it is busy, and retur
   const { rerender } = render(view(false));
   screen.getByText('Opener').focus();
   rerender(view(true));
-  const card = screen.getByRole('dialog', { name: 'Update' });
+  const card = screen.getByRole('dialog', { name: 'Update', description: 'Ana asks' });
   expect(document.activeElement).toBe(card);
   press('Tab', { shiftKey: true });
   expect(focused()).toBe('Last');
@@ -140,6 +157,12 @@ test('a modal dialog takes the focus, can be closed unless it is busy, and retur
   closeAllWays();
   expect(close).toHaveBeenCalledTimes(3);
 
+  rerender(view(false));
+  expect(focused()).toBe('Opener');
+
+  rerender(view(true));
+  rerender(view(true, false, 'Newer'));
+  expect(document.activeElement).toBe(screen.getByRole('dialog', { name: 'Newer' }));
   rerender(view(false));
   expect(focused()).toBe('Opener');
 

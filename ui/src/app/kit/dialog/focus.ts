@@ -46,10 +46,12 @@ export function useDialogFocusTrap(container: ElementRef, active: boolean, first
 /** For modal dialogs. If a control in the dialog already has the focus, it keeps it. */
 export function useModalFocus(card: ElementRef): void {
   // Read during rendering, because a field of the dialog may take the focus as soon as it is on the page.
-  const [before] = useState(() => document.activeElement);
+  const [opener] = useState(() => document.activeElement);
   useEffect(() => {
     const box = card.current;
     if (!box) return;
+    // If this dialog replaces another one, that one has just returned the focus.
+    const before = opener?.isConnected ? opener : document.activeElement;
     if (!box.contains(document.activeElement)) box.focus({ preventScroll: true });
 
     const onKeyDown = (event: KeyboardEvent) => {
@@ -62,10 +64,10 @@ export function useModalFocus(card: ElementRef): void {
       document.removeEventListener('keydown', onKeyDown, true);
       returnFocus(before, box);
     };
-  }, [card, before]);
+  }, [card, opener]);
 }
 
-/** For a back link that closes its view. Returns the focus to the control that opened the view, if it still exists. */
+/** For a control whose view closes with it. Returns the focus to the control that opened the view, if it still exists. */
 export function useReturningFocus(backLink: ElementRef): void {
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
@@ -87,16 +89,14 @@ function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
 }
 
 /**
- * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone, the page gets it, so
- * that the keyboard continues there.
+ * Returns the focus, unless it has moved out of the box in the meantime. If the control is gone or disabled, the page
+ * gets it, so that the keyboard continues there.
  */
 export function returnFocus(before: Element | null, box: HTMLElement): void {
   const focused = document.activeElement;
   if (focused && focused !== document.body && !box.contains(focused)) return;
-  if (before instanceof HTMLElement && before.isConnected && before !== document.body) {
-    before.focus({ preventScroll: true });
-    return;
-  }
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  if (before === document.activeElement && before !== document.body) return;
   const page = document.querySelector<HTMLElement>('.app-root, .widget-window');
   page?.setAttribute('tabindex', '-1');
   page?.focus({ preventScroll: true, focusVisible: false });

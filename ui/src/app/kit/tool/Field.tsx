@@ -18,7 +18,10 @@ interface FieldParts {
 type TkFieldProps = FieldParts &
   (({ multiline?: false } & ComponentProps<'input'>) | ({ multiline: true } & ComponentProps<'textarea'>));
 
-/** A labelled field of a form. It gets the cursor when it becomes invalid. */
+/**
+ * A labelled field of a form. It gets the cursor when it becomes invalid. Unless `autoComplete` is off, the browser
+ * stores its text, unencrypted.
+ */
 export function TkField(props: TkFieldProps) {
   const ownId = useId();
   const { label, required = false, count, hint, error, trailing, multiline, className, id = ownId, ...control } = props;
@@ -41,6 +44,7 @@ export function TkField(props: TkFieldProps) {
       <div className="tk-field__box">
         <Control
           id={id}
+          autoComplete="off"
           aria-required={required || undefined}
           aria-invalid={isWrong || undefined}
           aria-describedby={note ? noteId : undefined}

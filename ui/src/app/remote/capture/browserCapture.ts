@@ -52,10 +52,25 @@ async function captureScreen({ width, height }: PictureSize): Promise<ScreenPict
   const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
   return {
     next: async () => (await reader.read()).value ?? null,
+    hasChanged: createComparison(),
     cancel() {
       void reader.cancel().catch(() => {});
       stopTracks(stream);
     },
+  };
+}
+
+/** Compares each picture with the previous one. The browser delivers all of them, also while the screen stands still. */
+function createComparison(): ScreenPictures['hasChanged'] {
+  let [before, now] = [new Uint32Array(), new Uint32Array()];
+  return async (picture) => {
+    [before, now] = [now, before];
+    const words = Math.ceil(picture.allocationSize() / 4);
+    if (now.length !== words) now = new Uint32Array(words);
+    await picture.copyTo(now);
+    // A loop is several times as fast as `every`.
+    for (let at = 0; at < words; at += 1) if (now[at] !== before[at]) return true;
+    return false;
   };
 }
 

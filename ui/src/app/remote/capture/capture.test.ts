@@ -38,6 +38,8 @@ let sent: Record<string, unknown>[];
 /** The pictures in the queue of the encoder. */
 let encoding: { name: string; keyFrame: boolean }[];
 let encoderInit: VideoEncoderInit;
+/** Whether the next pictures differ from the ones before them. */
+let changes: boolean;
 let accepted: (config: VideoEncoderConfig) => boolean;
 let env: CaptureEnvironment;
 let api: DesktopBridge['oscreenCapture'];
@@ -56,6 +58,7 @@ beforeEach(() => {
   sent = [];
   encoding = [];
   accepted = () => true;
+  changes = true;
   const waiting: ((picture: VideoFrame | null) => void)[] = [];
   give = async (picture) => {
     waiting.shift()?.(picture && frame(picture));
@@ -68,7 +71,11 @@ beforeEach(() => {
       tick = work;
       return () => {};
     },
-    capture: async () => ({ next: () => new Promise((resolve) => waiting.push(resolve)), cancel: vi.fn() }),
+    capture: async () => ({
+      next: () => new Promise((resolve) => waiting.push(resolve)),
+      hasChanged: async () => changes,
+      cancel: vi.fn(),
+    }),
     isSupported: async (config) => accepted(config),
     createEncoder(init) {
       encoderInit = init;
@@ -107,13 +114,13 @@ async function start() {
 }
 const picture = (name: string, sides = size(1920, 1080)): Picture => ({ name, ...sides });
 /** The encoder finishes all pictures in its queue. */
-const finish = () => {
+const finish = (byteLength = 0) => {
   for (const { keyFrame } of encoding.splice(0))
     encoderInit.output(
       {
         type: keyFrame ? 'key' : 'delta',
         timestamp: now,
-        byteLength: 0,
+        byteLength,
         copyTo: () => {},
       } as unknown as EncodedVideoChunk,
       {},
@@ -155,6 +162,21 @@ test('a screen without changes is sent as a key frame on request, and every ten 
   control({ sessionId: 's1', type: 'keyframe' });
   await settle();
   expect(encoding).toEqual([{ name: 'a', keyFrame: true }]);
+});
+
+test('a picture without changes is only sent while it improves the quality', async () => {
+  await start();
+  await give(picture('a'));
+  finish(100_000);
+  changes = false;
+  await give(picture('b'));
+  finish(100);
+  now = 1_000_000;
+  await give(picture('c'));
+  changes = true;
+  await give(picture('d'));
+  expect(encoding).toEqual([{ name: 'd', keyFrame: false }]);
+  expect(sent.filter(({ type }) => type === 'frame')).toHaveLength(2);
 });
 
 test('the first configuration that the encoder supports is kept until the size changes', async () => {

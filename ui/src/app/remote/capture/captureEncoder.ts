@@ -14,6 +14,9 @@ const CAPTURE_KEYFRAME_INTERVAL_US = 10_000_000;
 const CAPTURE_MAX_DIMENSION = 1920;
 const CAPTURE_MAX_ENCODER_ERRORS = 3;
 const TICK_MS = 1000;
+/** The encoder first sends a large change in low quality, and improves it with the next pictures, if it gets any. */
+const SHARPENING_US = 1_000_000;
+const LARGE_CHANGE_BYTES = 2000;
 
 /** The functions of the browser, which are replaced in tests. */
 export interface CaptureEnvironment {
@@ -32,6 +35,8 @@ export interface CaptureEnvironment {
 export interface ScreenPictures {
   /** Null if the capture has ended. */
   next(): Promise<VideoFrame | null>;
+  /** Whether it differs from the one before. Has to be called for each picture. */
+  hasChanged(picture: VideoFrame): Promise<boolean>;
   cancel(): void;
 }
 
@@ -64,6 +69,7 @@ export function createOScreenCaptureEncoder({
   let last: VideoFrame | null = null;
   let keyFrameWanted = true;
   let lastKeyAt = Number.NEGATIVE_INFINITY;
+  let lastLargeAt = Number.NEGATIVE_INFINITY;
   let nextSequence = 0;
   const inFlight = new Set<number>();
   let encoderErrors = 0;
@@ -130,15 +136,19 @@ export function createOScreenCaptureEncoder({
     let reason = source === CHOSEN_BY_USER ? 'screen_not_shared' : 'capture_failed';
     while (!stopped) {
       let picture: VideoFrame | null;
+      let isNeeded: boolean;
       try {
         picture = await from.next();
+        const hasChanged = picture === null || (await from.hasChanged(picture).catch(() => true));
+        isNeeded = hasChanged || env.now() - lastLargeAt < SHARPENING_US;
       } catch (error) {
         return fail('capture_failed', errorText(error));
       }
       if (stopped) return picture?.close();
       if (!picture) return fail(reason, 'the screen capture ended');
       reason = 'capture_failed';
-      takePicture(picture);
+      if (isNeeded) takePicture(picture);
+      else picture.close();
     }
   }
 
@@ -185,6 +195,8 @@ export function createOScreenCaptureEncoder({
       encode(picture, size);
     } catch (error) {
       log(`encode failed: ${errorText(error)}`);
+      // The screen may not change again, so the next tick repeats the picture.
+      keyFrameWanted = true;
     }
     picture.close();
     if (pending) void pump();
@@ -195,18 +207,13 @@ export function createOScreenCaptureEncoder({
     const keyFrame = isKeyFrameDue();
     const isScaled = picture.displayWidth !== size.width || picture.displayHeight !== size.height;
     const stamped = env.copy(picture, now, isScaled ? size : undefined);
-    try {
-      encoder?.encode(stamped, { keyFrame });
-    } catch (error) {
-      stamped.close();
-      throw error;
-    }
+    last?.close();
+    last = stamped;
+    encoder?.encode(stamped, { keyFrame });
     if (keyFrame) {
       keyFrameWanted = false;
       lastKeyAt = now;
     }
-    last?.close();
-    last = stamped;
   }
 
   async function configure(size: PictureSize): Promise<boolean> {
@@ -250,6 +257,7 @@ export function createOScreenCaptureEncoder({
         const seq = nextSequence;
         nextSequence = (nextSequence + 1) >>> 0;
         inFlight.add(seq);
+        if (bytes.length > LARGE_CHANGE_BYTES) lastLargeAt = env.now();
         api.send(sessionId, { type: 'frame', seq, key: chunk.type === 'key', pts: chunk.timestamp }, bytes);
       },
       error(error) {

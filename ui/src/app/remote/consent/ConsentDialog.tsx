@@ -45,6 +45,8 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
   const decline = () => void consent.answer(false);
   return (
     <ModalDialog
+      // A new dialog takes the focus, so that a screen reader says who is asking.
+      key={String(request.session_id)}
       title={t(texts.title)}
       closeLabel={t(texts.backdrop)}
       busy={busy}
@@ -65,7 +67,7 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
         <strong dir="auto">{requesterName(request) || t('widgets.content.rdp.anotherUser')}</strong> {t(texts.body)}
       </ModalAbout>
       <p className="settings-page__modal-copy">{t(texts.note)}</p>
-      <Countdown key={String(request.session_id)} request={request} />
+      <Countdown request={request} />
       {!isTerminal && request.components_ok === false && (
         <p className="consent__warning" role="alert">
           <WarningIcon size={16} />

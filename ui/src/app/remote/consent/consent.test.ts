@@ -13,7 +13,7 @@ let stop: (() => void) | undefined;
 const event = (type: string, session_id: string, fields: Partial<RdpSessionEvent> = {}): RdpSessionEvent => ({
   type,
   session_id,
-  ts: 1,
+  ts: 1_000_000,
   source: 'socket',
   ...fields,
 });
@@ -60,6 +60,15 @@ test('a request from before the page was loaded is shown, until its own session 
   expect(shown()).toBeUndefined();
 });
 
+test('a request that was over before the page was loaded is not shown again', async () => {
+  stop?.();
+  await clock.advance(60_000);
+  consent = createConsent(clock);
+  stop = consent.start();
+  await clock.advance(0);
+  expect(shown()).toBeUndefined();
+});
+
 test('a request can be declined immediately, but only accepted after the user had time to read it', async () => {
   tell('session_request', 's1', { session_type: 'terminal' });
   await consent.answer(true);
@@ -98,7 +107,7 @@ test('an answer only closes its own request, and only if it could be sent or the
   expect(shown()).toBeUndefined();
 });
 
-test('the banner closes when the session no longer exists, even if its end is not reported', async () => {
+test('the banner can end the session again while it exists, and closes afterwards even if its end is not reported', async () => {
   const closed: string[] = [];
   fake.host('close-rdp-session', (id) => {
     closed.push(id);
@@ -113,13 +122,13 @@ test('the banner closes when the session no longer exists, even if its end is no
   await Promise.all([end.press(), end.press()]);
   expect(end.getState()).toEqual({ ending: true, error: '' });
   await clock.advance(5000);
-  fake.backend('/rdp/session', () => {
-    throw new Error('Away');
-  });
+  expect(end.getState().ending).toBe(false);
+  await end.press();
+  fake.backend('/rdp/session', { error: 'Away' });
   await clock.advance(5000);
   expect(closed).toEqual([]);
   fake.backend('/rdp/session', { active: true, session_id: 's2' });
   await clock.advance(5000);
   expect(closed).toEqual(['s1']);
-  expect(fake.calls.filter(({ path }) => path === '/rdp/disconnect')).toHaveLength(2);
+  expect(fake.calls.filter(({ path }) => path === '/rdp/disconnect')).toHaveLength(3);
 });

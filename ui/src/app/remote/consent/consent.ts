@@ -2,6 +2,7 @@
 import { t } from 'i18next';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
+import { UNREAD_MS } from '../../kit/dialog/unread.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
@@ -9,8 +10,6 @@ import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
 export const CONSENT_DEFAULT_TTL_MS = 60_000;
 /** The largest expiry in seconds. Larger numbers are in milliseconds. */
 const MAX_SECONDS = 10 ** 12;
-/** A request cannot be accepted this soon, because it may have appeared just before a click on something else. */
-const UNREAD_MS = 500;
 
 interface ConsentState {
   request: RdpSessionEvent | null;
@@ -73,13 +72,15 @@ export function createConsent(clock: Clock) {
     getState: store.getState,
     subscribe: store.subscribe,
     answer,
-    /** Also shows a request that has arrived before the page was loaded. */
+    /** Also shows a request that has arrived before the page was loaded, unless it is over. */
     start(): (() => void) | undefined {
       const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
       const stop = on?.('rdp-session', onSessionEvent);
       rdpGetPendingConsent?.().then(
         (held) => {
-          if (held?.type === 'session_request' && !store.getState().request) show(held);
+          if (held?.type !== 'session_request' || store.getState().request) return;
+          // After a crash, the backend does not report the end of a request.
+          if (clock.now() < consentExpiresAt(held, clock.now())) show(held);
         },
         () => {},
       );

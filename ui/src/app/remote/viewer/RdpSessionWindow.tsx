@@ -34,7 +34,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
     const { signal } = listening;
     const onKey = (event: KeyboardEvent) => {
       event.preventDefault();
-      if (event.type === 'keydown') keyboard.press(event.code);
+      if (event.type === 'keydown') keyboard.press(event);
       else keyboard.release(event.code);
     };
     window.addEventListener('keydown', onKey, { signal });
@@ -55,6 +55,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   };
   const act = (work: (at: { x: number; y: number }) => void) => (event: MouseEvent) => {
     const at = place(event);
+    keyboard.catchUp(event);
     if (at) work(at);
   };
   const endSession = () => {

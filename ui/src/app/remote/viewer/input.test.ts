@@ -85,13 +85,14 @@ test('keys without a scancode are only sent to computers that send a stream', ()
     () => streams,
   );
   expect(RDP_KEY_SCANCODES.size).toBe(90);
-  keyboard.press('ArrowUp');
+  const press = (code: string) => keyboard.press({ code, key: code, getModifierState: () => false });
+  press('ArrowUp');
   keyboard.release('ArrowUp');
-  keyboard.press('NumpadAdd');
+  press('NumpadAdd');
   streams = true;
-  keyboard.press('NumpadAdd');
-  keyboard.press('ShiftLeft');
-  keyboard.press('KeyA');
+  press('NumpadAdd');
+  press('ShiftLeft');
+  press('KeyA');
   keyboard.release('NumpadAdd');
   expect(told()).toEqual([
     { kind: 'key', flags: 0x0100, scancode: 0x48, code: 'ArrowUp' },
@@ -107,4 +108,18 @@ test('keys without a scancode are only sent to computers that send a stream', ()
     ['ShiftLeft', 0x8000],
     ['KeyA', 0x8000],
   ]);
+});
+
+test('no key stays pressed while the browser waits for the letter of an accent, and reports no releases', () => {
+  const keyboard = createKeyboard(
+    (event) => sent.push(event),
+    () => false,
+  );
+  const press = (code: string, key: string, held: string[] = []) => {
+    keyboard.press({ code, key, getModifierState: (name) => held.includes(name) });
+    return sent.splice(0).map((event) => 'code' in event && `${event.flags & 0x8000 ? '-' : '+'}${event.code}`);
+  };
+  expect(press('ShiftLeft', 'Shift', ['Shift'])).toEqual(['+ShiftLeft']);
+  expect(press('Equal', 'Dead', ['Shift'])).toEqual(['+Equal', '-Equal']);
+  expect(press('KeyA', 'a')).toEqual(['-ShiftLeft', '+KeyA']);
 });

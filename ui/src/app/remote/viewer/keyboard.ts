@@ -3,11 +3,16 @@ import { RDP_KEY_SCANCODES } from './scancodes.ts';
 
 const RELEASE = 0x8000;
 const EXTENDED = 0x0100;
+/** The keys after which the browser waits for a letter, such as ´ in é. It does not report releases in the meantime. */
+const COMPOSING_KEYS = ['Dead', 'Compose'];
+
+type Modifiers = Pick<KeyboardEvent, 'getModifierState'>;
 
 /** Presses and releases keys on the other computer. */
 export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKeys: () => boolean) {
-  /** In the order in which they were pressed. */
-  const pressed = new Set<string>();
+  /** The names of the pressed keys by their codes, in the order in which they were pressed. */
+  const pressed = new Map<string, string>();
+  let isComposing = false;
 
   function tell(code: string, released: boolean): void {
     const value = RDP_KEY_SCANCODES.get(code) ?? 0;
@@ -17,18 +22,34 @@ export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKey
     send({ kind: 'key', flags, scancode: value & 255, code });
   }
 
+  function release(code: string): void {
+    pressed.delete(code);
+    tell(code, true);
+  }
+
+  /** Releases the keys whose release was not reported. Only modifiers can still be held. */
+  function catchUp(event: Modifiers): void {
+    if (!isComposing) return;
+    for (const [code, key] of pressed) if (!event.getModifierState(key)) release(code);
+  }
+
   return {
-    press(code: string): void {
-      pressed.add(code);
+    catchUp,
+    press(event: Modifiers & Pick<KeyboardEvent, 'code' | 'key'>): void {
+      const { code, key } = event;
+      catchUp(event);
+      pressed.set(code, key);
       tell(code, false);
+      if (!COMPOSING_KEYS.includes(key)) return;
+      isComposing = true;
+      release(code);
     },
     release(code: string): void {
-      pressed.delete(code);
-      tell(code, true);
+      isComposing = false;
+      release(code);
     },
     releaseAll(): void {
-      for (const code of pressed) tell(code, true);
-      pressed.clear();
+      for (const code of pressed.keys()) release(code);
     },
   };
 }

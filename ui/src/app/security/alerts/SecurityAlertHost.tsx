@@ -1,24 +1,22 @@
 import type { TFunction } from 'i18next';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { systemClock } from '../../clock.ts';
 import { ErrorIcon } from '../../kit/icons.ts';
 import { UiCloseButton } from '../../kit/page/Controls.tsx';
 import { UiChip } from '../../kit/page/Marks.tsx';
 import { toneClass } from '../../kit/tones.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { useStore } from '../../store.ts';
-import { alertFileName, alertFolderText, createSecurityAlerts, type ShownAlert } from './securityAlerts.ts';
+import { useRoot } from '../../useRoot.ts';
+import { alertFileName, alertFolderText, type ShownAlert } from './securityAlerts.ts';
 import './alerts.css';
-
-/** Kept outside the component, which is removed while another account is loaded. */
-const alerts = createSecurityAlerts(systemClock);
 
 /** The alerts of real-time protection, in the corner of the main window. */
 export function SecurityAlertHost() {
   const { t } = useTranslation();
-  const shown = useStore(alerts);
-  useEffect(() => globalThis.desktopBridge?.on?.('security-alert', alerts.add), []);
+  const { securityAlerts } = useRoot();
+  const shown = useStore(securityAlerts);
+  useEffect(() => securityAlerts.watch(), [securityAlerts]);
   if (shown.length === 0) return null;
   return (
     <section className="security-alerts" aria-label={t('securityAlert.regionLabel')}>
@@ -33,6 +31,7 @@ const ACTIONS = ['quarantine', 'trust', 'dismiss'] as const;
 
 function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
   const { t } = useTranslation();
+  const { securityAlerts } = useRoot();
   const { id, path, reason, actionable, decision, failure } = alert;
   const isThreat = alert.verdict.toUpperCase() === 'MALICIOUS';
   const folder = alertFolderText(path);
@@ -43,10 +42,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
           {isThreat ? t('securityAlert.badgeThreat') : t('securityAlert.badgeSuspicious')}
         </UiChip>
         <span className="security-alert__kind">{alertKindLabel(alert.engine, t)}</span>
-        <UiCloseButton
-          label={t('common.close')}
-          onClick={() => (actionable ? void alerts.decide(id, 'dismiss') : alerts.remove(id))}
-        />
+        <UiCloseButton label={t('common.close')} onClick={() => securityAlerts.close(id)} />
       </div>
       <strong>{actionable ? t('securityAlert.suspiciousTitle') : t('securityAlert.containedTitle')}</strong>
       {path && (
@@ -74,7 +70,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
               variant={action === 'quarantine' ? 'danger' : 'secondary'}
               busy={decision === action}
               disabled={Boolean(decision)}
-              onClick={() => void alerts.decide(id, action)}
+              onClick={() => void securityAlerts.decide(id, action)}
             >
               {t(`securityAlert.${action}`)}
             </TkButton>

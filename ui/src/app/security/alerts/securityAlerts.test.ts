@@ -29,9 +29,11 @@ test('values that should be texts but are not are ignored', () => {
   expect(alerts.getState()).toMatchObject([{ id: 'a', path: '', reason: '', engine: '', actionable: false }]);
 });
 
-test('alerts that need no decision disappear nine seconds after the last change', async () => {
+test('alerts that need no decision disappear nine seconds after the last change that the user could see', async () => {
   alerts.add(told('a'));
   alerts.add(asked('b'));
+  await clock.advance(20_000);
+  alerts.watch();
   await clock.advance(5000);
   alerts.add(told('c'));
   await clock.advance(8999);
@@ -51,9 +53,32 @@ test('an alert disappears when its decision is carried out; a failure shows its 
     { decision: null, failure: 'The admin approval prompt timed out. Try again.' },
   ]);
   outcome = { ok: true };
-  await alerts.decide('a', 'dismiss');
+  await alerts.decide('a', 'trust');
+  expect(shown()).toEqual([]);
+  expect(fake.calls.at(-1)?.json).toEqual({ id: 'a', action: 'trust' });
+});
+
+test('an alert can always be closed, and returns only if a decision about it has failed', async () => {
+  fake.backend('/widgets/protection-rules/alert', { ok: false, error: 'not_found' });
+  alerts.add(asked('a'));
+  alerts.close('a');
+  expect(shown()).toEqual([]);
+  await clock.advance(0);
   expect(shown()).toEqual([]);
   expect(fake.calls.at(-1)?.json).toEqual({ id: 'a', action: 'dismiss' });
+
+  alerts.add(asked('b'));
+  void alerts.decide('b', 'quarantine');
+  alerts.close('b');
+  expect(shown()).toEqual([]);
+  await clock.advance(0);
+  expect(fake.calls.map(({ json }) => json)).toEqual([
+    { id: 'a', action: 'dismiss' },
+    { id: 'b', action: 'quarantine' },
+  ]);
+  expect(alerts.getState()).toMatchObject([
+    { id: 'b', failure: 'That finding is no longer available — it may already have been handled.' },
+  ]);
 });
 
 test.each([

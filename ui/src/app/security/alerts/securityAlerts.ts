@@ -23,8 +23,12 @@ export interface ShownAlert {
 
 export interface SecurityAlerts extends Readable<readonly ShownAlert[]> {
   add(alert: SecurityAlert): void;
+  /** Carries out a decision. The alert disappears when that is done, or immediately if it is dismissed. */
   decide(id: string, action: SecurityAlertAction): Promise<void>;
-  remove(id: string): void;
+  /** Closes the alert. If the user was asked for a decision, it counts as dismissed. */
+  close(id: string): void;
+  /** Called while the alerts are on the screen. Before that, none of them disappears. */
+  watch(): () => void;
 }
 
 const MAX_SECURITY_ALERTS = 6;
@@ -33,37 +37,62 @@ const ALERT_AUTO_DISMISS_MS = 9000;
 
 export function createSecurityAlerts(clock: Clock): SecurityAlerts {
   const { getState, setState, subscribe } = createStore<readonly ShownAlert[]>([]);
+  let isWatched = false;
   let stopWaiting = () => {};
 
   function show(alerts: readonly ShownAlert[]): void {
     stopWaiting();
-    setState(alerts);
-    if (alerts.some(({ actionable }) => !actionable)) {
+    setState(alerts.slice(-MAX_SECURITY_ALERTS));
+    if (isWatched && alerts.some(({ actionable }) => !actionable)) {
       stopWaiting = clock.after(ALERT_AUTO_DISMISS_MS, () => show(getState().filter(({ actionable }) => actionable)));
     }
   }
-  const change = (id: string, changes: Partial<ShownAlert>) =>
-    show(getState().map((alert) => (alert.id === id ? { ...alert, ...changes } : alert)));
+  const find = (id: string) => getState().find((alert) => alert.id === id);
   const remove = (id: string) => show(getState().filter((alert) => alert.id !== id));
+  /** Replaces the alert, or adds it again if it was closed in the meantime. */
+  const put = (alert: ShownAlert) =>
+    show(find(alert.id) ? getState().map((one) => (one.id === alert.id ? alert : one)) : [...getState(), alert]);
+
+  async function decide(id: string, action: SecurityAlertAction): Promise<void> {
+    const alert = find(id);
+    if (!alert || alert.decision) return;
+    if (action === 'dismiss') {
+      remove(id);
+      // The file stays where it is, so the user does not need to know if this fails.
+      await sendSecurityAlertAction(id, action, clock).catch(() => {});
+      return;
+    }
+    put({ ...alert, decision: action });
+    try {
+      await sendSecurityAlertAction(id, action, clock);
+      remove(id);
+    } catch (error) {
+      put({ ...alert, decision: null, failure: shownError(error) });
+    }
+  }
 
   return {
     getState,
     subscribe,
     add(sent) {
       const alert = readAlert(sent);
-      if (!alert.id || getState().some(({ id }) => id === alert.id)) return;
-      show([...getState(), alert].slice(-MAX_SECURITY_ALERTS));
+      if (alert.id && !find(alert.id)) put(alert);
     },
-    async decide(id, action) {
-      change(id, { decision: action });
-      try {
-        await sendSecurityAlertAction(id, action, clock);
-        remove(id);
-      } catch (error) {
-        change(id, { decision: null, failure: shownError(error) });
-      }
+    decide,
+    close(id) {
+      // If a decision is being carried out, it goes on. Should it fail, the alert appears again.
+      const { actionable, decision } = find(id) ?? {};
+      if (actionable && !decision) void decide(id, 'dismiss');
+      else remove(id);
     },
-    remove,
+    watch() {
+      isWatched = true;
+      show(getState());
+      return () => {
+        isWatched = false;
+        stopWaiting();
+      };
+    },
   };
 }
 

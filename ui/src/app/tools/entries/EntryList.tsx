@@ -3,11 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { AddIcon, DeleteIcon, type IconComponent, LockIcon, RefreshIcon, SearchIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
+import { showStart } from '../../kit/scrollingPage.ts';
 import { TkButton, TkHeaderButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice, TkSpinner } from '../../kit/tool/Messages.tsx';
 import { DeleteAllDialog } from './DeleteAllDialog.tsx';
 import { MoreActions } from './MoreActions.tsx';
+import type { StoredEntry } from './storedEntry.ts';
 import type { EntryScreen } from './useEntryScreen.ts';
 import './entries.css';
 
@@ -36,57 +38,39 @@ interface EntryListProps {
   onQuery: (query: string) => void;
   /** Shown next to the search. */
   sorting?: ReactNode;
-  isFound: boolean;
+  /** The entries that match the search. */
+  found: readonly StoredEntry[];
   children: ReactNode;
   footer?: ReactNode;
 }
 
 /** The list of a tool's entries, with its header, search, messages and footer. */
 export function EntryList(props: EntryListProps) {
-  const { screen, words, EmptyIcon, onBack, onAdd, actions = [], query, onQuery, sorting, isFound, children } = props;
-  const { kept, message, setMessage, toast, addedId } = screen;
+  const { screen, words, EmptyIcon, onBack, onAdd, actions = [], query, onQuery, sorting, found, children } = props;
+  const { kept, message, setMessage, toast } = screen;
   const { status, entries, store, reload } = kept;
   const { t } = useTranslation();
   const [asksToDeleteAll, setAsksToDeleteAll] = useState(false);
-  useAddedEntryInView(addedId, onQuery);
+  useAddedEntryInView(props);
 
   const deleteAll = {
     id: 'delete',
     label: words.deleteAll,
     Icon: DeleteIcon,
     danger: true,
-    disabled: entries.length === 0,
+    disabled: status !== 'ready' || entries.length === 0,
     run: () => setAsksToDeleteAll(true),
   };
   const content = () => {
-    if (status === 'loading') {
-      return (
-        <div className="tk-empty" role="status">
-          <TkSpinner size={18} />
-          {words.loading}
-        </div>
-      );
-    }
-    if (status === 'failed') {
-      return (
-        <div className="tk-empty" role="alert">
-          <p>{words.failed}</p>
-          <TkButton icon={RefreshIcon} onClick={reload}>
-            {t('common.tryAgain')}
-          </TkButton>
-        </div>
-      );
-    }
-    if (entries.length === 0) {
-      return (
-        <div className="tk-empty">
-          <EmptyIcon className="entries-empty__icon" size={40} />
-          <strong>{words.emptyTitle}</strong>
-          <p>{words.emptyBody}</p>
-        </div>
-      );
-    }
-    return isFound ? children : <p className="tk-empty">{words.noMatch}</p>;
+    if (entries.length > 0) return found.length > 0 ? children : <p className="tk-empty">{words.noMatch}</p>;
+    if (status !== 'ready') return null;
+    return (
+      <div className="tk-empty">
+        <EmptyIcon className="entries-empty__icon" size={40} />
+        <strong>{words.emptyTitle}</strong>
+        <p>{words.emptyBody}</p>
+      </div>
+    );
   };
   return (
     <>
@@ -123,6 +107,20 @@ export function EntryList(props: EntryListProps) {
         }
       >
         <TkNotice onClose={() => setMessage('')}>{message}</TkNotice>
+        {status === 'loading' && (
+          <div className="tk-empty" role="status">
+            <TkSpinner size={18} />
+            {words.loading}
+          </div>
+        )}
+        {status === 'failed' && (
+          <div className="tk-empty" role="alert">
+            <p>{words.failed}</p>
+            <TkButton icon={RefreshIcon} onClick={reload}>
+              {t('common.tryAgain')}
+            </TkButton>
+          </div>
+        )}
         {content()}
         {toast}
       </TkTool>
@@ -140,18 +138,14 @@ export function EntryList(props: EntryListProps) {
 }
 
 /** Scrolls to an entry that was just added. If the search does not find the entry, the search is cleared. */
-function useAddedEntryInView(addedId: EntryScreen['addedId'], onQuery: (query: string) => void): void {
-  // Runs whenever the list reappears after a form.
+function useAddedEntryInView({ screen, found, onQuery }: EntryListProps): void {
+  const { addedId, setAddedId } = screen;
   useEffect(() => {
-    if (addedId.current && !document.getElementById(addedId.current)) onQuery('');
-  }, [addedId, onQuery]);
-  // Runs after every update, because the row only appears some time after the search was cleared.
-  useEffect(() => {
-    const row = addedId.current && document.getElementById(addedId.current);
-    if (!row) return;
-    comeIntoView(row);
-    addedId.current = null;
-  });
+    if (!addedId) return;
+    if (!found.some(({ id }) => id === addedId)) return onQuery('');
+    comeIntoView(document.getElementById(addedId));
+    setAddedId(null);
+  }, [addedId, setAddedId, found, onQuery]);
 }
 
 interface EntrySearchProps {
@@ -170,7 +164,10 @@ const EntrySearch = ({ label, query, onChange }: EntrySearchProps) => (
       autoComplete="off"
       spellCheck={false}
       value={query}
-      onChange={({ target }) => onChange(target.value)}
+      onChange={({ target }) => {
+        onChange(target.value);
+        showStart();
+      }}
     />
   </label>
 );

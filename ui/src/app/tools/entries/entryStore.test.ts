@@ -1,14 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest } from '../../../../../contract/index.ts';
-import { createFakeBridge, failed } from '../../../testing/fakeBridge.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { createFakeClock } from '../../../testing/fakeClock.ts';
 import { endAll } from '../../store.ts';
 import { addEntries, deleteEntry, editEntry } from './changes.ts';
-import { createEntryStore } from './entryStore.ts';
+import { createEntryStore, type EntryStore } from './entryStore.ts';
 import type { StoredEntry } from './storedEntry.ts';
 
 const KEPT = 'vxr.widget.password-vault.entries';
 
+let fake: FakeBridge;
 let kept: Map<string, string>;
 let isStorageFull: boolean;
 let hasDiskRoom: boolean;
@@ -18,15 +19,20 @@ let faults: ('unreachable' | 'crashing after each call' | 'full')[];
 
 beforeEach(() => {
   [kept, isStorageFull, hasDiskRoom, stored, faults] = [new Map(), false, true, [], []];
-  vi.stubGlobal('localStorage', {
+  const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem(key: string, value: string) {
       if (isStorageFull) throw new Error('QuotaExceededError');
       kept.set(key, value);
     },
     removeItem: (key: string) => kept.delete(key),
-  });
-  const fake = createFakeBridge();
+  };
+  const listsKeys: ProxyHandler<typeof storage> = {
+    ownKeys: () => [...kept.keys()],
+    getOwnPropertyDescriptor: () => ({ enumerable: true, configurable: true }),
+  };
+  vi.stubGlobal('localStorage', new Proxy(storage, listsKeys));
+  fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
   fake.host('has-storage-room', () => hasDiskRoom);
   fake.backend('/widgets/entries', ({ method, json }: EndpointRequest) => {
@@ -45,7 +51,8 @@ const open = async () => {
   return window;
 };
 const entry = (id: string, createdAt: number): StoredEntry => ({ id, createdAt, url: id, username: '' });
-const ids = (entries: readonly StoredEntry[] | null) => entries?.map(({ id }) => id);
+const ids = (entries: readonly StoredEntry[]) => entries.map(({ id }) => id);
+const shown = ({ getState }: EntryStore) => ids(getState().entries);
 
 test('two windows with different lists do not delete each other’s entries', async () => {
   stored = [entry('old', 1)];
@@ -57,7 +64,7 @@ test('two windows with different lists do not delete each other’s entries', as
   await other.load();
   expect(ids(stored)).toEqual(['other', 'one']);
   await one.load();
-  expect(ids(one.getState())).toEqual(['other', 'one']);
+  expect(shown(one)).toEqual(['other', 'one']);
 });
 
 test.each([['unreachable'], ['crashing after each call'], ['full']] as const)(
@@ -77,7 +84,7 @@ test.each([['unreachable'], ['crashing after each call'], ['full']] as const)(
     stored = [...stored.filter(({ id }) => id !== 'deleted elsewhere'), entry('added elsewhere', 5)];
     const next = await open();
     expect(ids(stored)).toEqual(['added elsewhere', 'new', 'edited']);
-    expect(next.getState()?.at(-1)).toMatchObject({ username: 'ana', updatedAt: 10 });
+    expect(next.getState().entries.at(-1)).toMatchObject({ username: 'ana', updatedAt: 10 });
     expect(kept.size).toBe(0);
   },
 );
@@ -90,15 +97,18 @@ test('the list that an earlier version of the client kept is merged too', async 
   expect(stored[2]).toHaveProperty('username', 'newer');
 });
 
-test('a list that could not be loaded does not count as empty', async () => {
-  faults = ['unreachable', 'unreachable'];
-  const window = createEntryStore('password-vault', createFakeClock());
-  expect(await window.load()).toBe(false);
-  expect(window.getState()).toBe(null);
-  await window.change(addEntries([entry('new', 1)]));
+test('a list that could not be loaded does not count as empty, even after an entry was added', async () => {
   stored = [entry('old', 0)];
+  faults = new Array(20).fill('unreachable');
+  const window = await open();
+  await window.change(addEntries([entry('new', 1)]));
+  for (const one of [window, await open()]) {
+    expect(one.getState()).toMatchObject({ entries: [{ id: 'new' }], isComplete: false });
+  }
+  faults = [];
   await window.load();
   expect(ids(stored)).toEqual(['new', 'old']);
+  expect(window.getState()).toEqual({ entries: stored, isComplete: true });
 });
 
 test.each([
@@ -122,8 +132,20 @@ test('another window receives a change even if the page’s storage is full', as
   const ends = [one.follow(), other.follow()];
   isStorageFull = true;
   await one.change(addEntries([entry('new', 1)]));
-  await vi.waitFor(() => expect(ids(other.getState())).toEqual(['new']));
+  await vi.waitFor(() => expect(shown(other)).toEqual(['new']));
   endAll(ends)();
+});
+
+test('deleting all entries in another window also deletes changes that the backend does not have yet', async () => {
+  vi.stubGlobal('window', new EventTarget());
+  const window = await open();
+  const end = window.follow();
+  faults = new Array(20).fill('unreachable');
+  await window.change(addEntries([entry('unsent', 1)]));
+  fake.push('widget-data-clear', { widgetId: 'password-vault', ts: 1 });
+  await window.load();
+  expect(window.getState()).toEqual({ entries: [], isComplete: true });
+  end();
 });
 
 test('if the backend cannot delete all entries, they stay in the list', async () => {
@@ -132,8 +154,8 @@ test('if the backend cannot delete all entries, they stay in the list', async ()
   const clear = vi.fn(async () => false);
   globalThis.desktopBridge = { ...globalThis.desktopBridge, clearWidgetData: clear };
   expect(await window.clear()).toBe(false);
-  expect(ids(window.getState())).toEqual(['a']);
+  expect(shown(window)).toEqual(['a']);
   clear.mockResolvedValue(true);
   expect(await window.clear()).toBe(true);
-  expect(window.getState()).toEqual([]);
+  expect(shown(window)).toEqual([]);
 });

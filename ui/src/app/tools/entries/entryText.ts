@@ -4,6 +4,11 @@ export const timeOf = (value: unknown): number => (typeof value === 'number' ? v
 /** Does not cut a character in half, because the result could not be stored. */
 export const cutText = (text: string, length: number): string => text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
+const SHORT_NAME = 40;
+/** For messages about an entry. A longer name would leave no space for the rest of the message. */
+export const shortName = (name: string): string =>
+  name.length > SHORT_NAME ? `${cutText(name, SHORT_NAME - 1)}…` : name;
+
 /**
  * Limits the length of a text that may exist nowhere else. Typing stops at the limit, but pasted text stays complete,
  * so that the user can shorten it.

@@ -114,6 +114,16 @@ test('the list scrolls to a new note, even if the search does not find it', asyn
   expect((scrolled.mock.contexts[0] as Element).textContent).toContain('New');
 });
 
+test('a search shows its first results, however far the list was scrolled', async () => {
+  stored = [{ id: '1', title: 'Mine', secret: {}, createdAt: 1 }];
+  render(<SecureNotes widgetId="secure-notes" />);
+  const list = (await screen.findByText('Mine')).closest('.tk-tool__scroll') as HTMLElement;
+  Object.defineProperty(list, 'scrollHeight', { value: 900 });
+  list.scrollTop = 500;
+  write(/^Search/, 'm');
+  expect(list.scrollTop).toBe(0);
+});
+
 test('deleting all notes in another window clears the screen, without another request', async () => {
   stored = [{ id: '1', title: 'Mine', secret: {}, createdAt: 1 }];
   render(<SecureNotes widgetId="secure-notes" />);

@@ -5,7 +5,7 @@ import { createEntryStore, type EntryStore, type EntryToolId } from './entryStor
 import type { StoredEntry } from './storedEntry.ts';
 
 export interface ToolEntries<E> {
-  /** "failed" if no list could be loaded. */
+  /** "failed" if no list could be loaded. The entries are then only those that were added or changed here. */
   status: 'loading' | 'ready' | 'failed';
   entries: E[];
   store: EntryStore;
@@ -21,10 +21,10 @@ export function useEntries<E extends StoredEntry>(
   const [store] = useState(() => createEntryStore(toolId));
   const [secrets] = useState(() => createDecryptedSecrets(toolId));
   const [isLoading, setLoading] = useState(true);
-  const stored = useStore(store);
+  const { entries: stored, isComplete } = useStore(store);
   const entries = useMemo(() => {
     // React needs unique ids.
-    const byId = new Map(read(stored ?? []).map((entry) => [entry.id, entry]));
+    const byId = new Map(read(stored).map((entry) => [entry.id, entry]));
     return [...byId.values()];
   }, [read, stored]);
 
@@ -38,7 +38,7 @@ export function useEntries<E extends StoredEntry>(
     return stop;
   }, [store, reload]);
 
-  return { status: stored ? 'ready' : isLoading ? 'loading' : 'failed', entries, store, secrets, reload };
+  return { status: isComplete ? 'ready' : isLoading ? 'loading' : 'failed', entries, store, secrets, reload };
 }
 
 /** Calls `onCleared` when all entries of the tool were deleted, in this window or another. */

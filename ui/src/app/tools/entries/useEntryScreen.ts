@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, use, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useCallback, useEffect, useRef, useState } from 'react';
 import { ToolContext } from '../../kit/tool/ToolContext.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { type Changes, deleteEntry, restoreEntry } from './changes.ts';
@@ -15,7 +15,8 @@ export interface EntryScreen<Entry = unknown> {
   setMessage: (message: string) => void;
   toast: ReactNode;
   /** The new entry that the list has to scroll to. */
-  addedId: RefObject<string | null>;
+  addedId: string | null;
+  setAddedId: (id: string | null) => void;
 }
 
 /** The common state of the password vault and the secure notes: entries, form, messages and undo. */
@@ -37,9 +38,9 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     wanted.current = null;
     setForm(next);
   };
-  const addedId = useRef<string | null>(null);
+  const [addedId, setAddedId] = useState<string | null>(null);
   const closeForm = (added?: string) => {
-    addedId.current = added ?? null;
+    setAddedId(added ?? null);
     showForm(null);
   };
   /** Opens an entry. If decrypting it takes long, it does not replace a form that was opened meanwhile. */
@@ -70,5 +71,19 @@ export function useEntryScreen<Entry extends StoredEntry & { secret: WidgetSecre
     change(deleteEntry(entry));
     showToast({ message: notice, undo: () => change(restoreEntry(entry)) });
   };
-  return { kept, draft, form, showForm, closeForm, addedId, open, message, setMessage, toast, showToast, remove };
+  return {
+    kept,
+    draft,
+    form,
+    showForm,
+    closeForm,
+    addedId,
+    setAddedId,
+    open,
+    message,
+    setMessage,
+    toast,
+    showToast,
+    remove,
+  };
 }

@@ -14,7 +14,7 @@ import { StrengthLine } from '../passwords/StrengthLine.tsx';
 import { suggestPassphrase } from '../passwords/suggestPassphrase.ts';
 import { useDesktop } from '../useDesktop.tsx';
 import { encryptionErrorText } from './encryptionErrors.ts';
-import { isDecrypting, isMismatch, strengthOf } from './encryptionState.ts';
+import { isDecrypting, isMismatch, pdfPasswordLimit, strengthOf } from './encryptionState.ts';
 import type { EncryptionPartProps } from './fileEncryption.ts';
 
 /** The animation of the screen has ended by then. */
@@ -33,6 +33,8 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   }, [source]);
 
   const isWrong = error === 'wrong_passphrase';
+  const max = pdfPasswordLimit(state);
+  const tooLong = max !== null && t('widgets.content.passwordVault.passwordTooLong', { max });
   const judged = job ? null : strengthOf(state, lists);
   const suggest = () => {
     const suggested = suggestPassphrase(lists.words);
@@ -46,7 +48,6 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
     type: showsPassword ? 'text' : 'password',
     disabled: job !== null,
     spellCheck: false,
-    autoComplete: 'off',
     autoCapitalize: 'off',
     dir: 'ltr',
   };
@@ -65,7 +66,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
         label={t(decrypting ? 'fileCrypto.form.passphrase' : 'fileCrypto.form.password')}
         value={password}
         onChange={(event) => encryption.edit({ password: event.target.value })}
-        error={isWrong && encryptionErrorText(t, error)}
+        error={tooLong || (isWrong && encryptionErrorText(t, error))}
         trailing={
           <TkIconButton
             icon={showsPassword ? HideIcon : ShowIcon}

@@ -37,6 +37,8 @@ export interface EncryptionState {
 
 export const MAX_PDF_IMAGES = 30;
 export const PDF_IMAGE_TYPES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'];
+/** With a longer password, PDF readers could not open the file. */
+const PDF_PASSWORD_BYTES = 127;
 /** Passwords of PDFs can be guessed faster, so they have to be stronger. */
 const WEAK_BELOW_SCORE = { pdf: 3, age: 2 };
 
@@ -56,10 +58,16 @@ export const isLockedPdf = ({ tab, source }: EncryptionState): boolean =>
 export const isMismatch = (state: EncryptionState): boolean =>
   !isDecrypting(state) && state.again !== '' && state.again !== state.password;
 
+/** The number of characters of a new password that a PDF can have. Null if the password is not too long. */
+export function pdfPasswordLimit({ tab, password }: EncryptionState): number | null {
+  const fitting = new TextEncoder().encodeInto(password, new Uint8Array(PDF_PASSWORD_BYTES)).read;
+  return tab === 'pdf' && fitting < password.length ? fitting : null;
+}
+
 export function canRun(state: EncryptionState): boolean {
   const { source, job, password, again } = state;
   if (!source || source.kind === 'unknown' || job || isLockedPdf(state) || !password) return false;
-  return isDecrypting(state) || again === password;
+  return isDecrypting(state) || (again === password && pdfPasswordLimit(state) === null);
 }
 
 export function runMode(state: EncryptionState): FileCryptoMode {

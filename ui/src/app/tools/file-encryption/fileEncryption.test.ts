@@ -3,6 +3,7 @@ import type { FileCryptoWork } from '../../../../../contract/endpoints/fileEncry
 import type { ToolReport } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
+import { canRun, pdfPasswordLimit } from './encryptionState.ts';
 import { FileEncryption } from './fileEncryption.ts';
 
 const PDF = '/tmp/orvex-images-x/Images.pdf';
@@ -81,6 +82,16 @@ test.each([
   encryption.close();
   await clock.advance(2000);
   expect([discarded, started.length, cancelled]).toEqual([gone, starts, ended]);
+});
+
+test('a password that is too long for PDFs can still be used for other files', async () => {
+  const password = 'ü'.repeat(64);
+  void encryption.load(['/letter.pdf']);
+  await clock.advance(ANSWER_MS);
+  encryption.edit({ password, again: password });
+  expect([pdfPasswordLimit(state()), canRun(state())]).toEqual([63, false]);
+  const asFile = { ...state(), tab: 'age' } as const;
+  expect([pdfPasswordLimit(asFile), canRun(asFile)]).toEqual([null, true]);
 });
 
 test('after cancelling, the form still contains the passwords', async () => {

@@ -11,14 +11,15 @@ import { compareFingerprints, type Fingerprint, type Verdict } from './fingerpri
 const VERDICT_TONES = { unknown: 'warning', match: 'reassuring', matchWeak: 'reassuring', mismatch: 'danger' } as const;
 
 interface ComparisonProps {
+  fileName: string;
   fingerprints: readonly Fingerprint[];
   published: string;
   onPublished: (text: string) => void;
 }
 
 /** Compares the fingerprints of the file with the one that its publisher provides. */
-export function Comparison({ fingerprints, published, onPublished }: ComparisonProps) {
-  const verdict = compareFingerprints(published, fingerprints);
+export function Comparison({ fileName, fingerprints, published, onPublished }: ComparisonProps) {
+  const verdict = compareFingerprints(published, fingerprints, fileName);
   return (
     <>
       <TkPanel>
@@ -32,7 +33,7 @@ export function Comparison({ fingerprints, published, onPublished }: ComparisonP
 
 function PublishedField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
   const { t } = useTranslation();
-  const field = useRef<HTMLInputElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
   const focus = () => field.current?.focus();
   const clear = () => {
     onChange('');
@@ -45,6 +46,9 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
     }, focus);
   return (
     <TkField
+      // Only a field with several lines keeps those of a list.
+      multiline
+      rows={1}
       ref={field}
       className="integrity-published"
       label={t('integrity.published')}
@@ -60,10 +64,8 @@ function PublishedField({ value, onChange }: { value: string; onChange: (text: s
       value={value}
       onChange={(event) => onChange(event.target.value)}
       // The placeholder follows the user's language, but fingerprints are always written from left to right.
-      // right.
       dir={value ? 'ltr' : undefined}
       spellCheck={false}
-      autoComplete="off"
       autoCapitalize="off"
     />
   );

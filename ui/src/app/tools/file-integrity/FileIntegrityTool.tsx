@@ -52,8 +52,14 @@ export default function FileIntegrityTool({ onBack }: ToolScreenProps) {
         </div>
       )}
       {isUnreadable && <TkNotice tone="warning">{t('integrity.unreadable')}</TkNotice>}
-      {fingerprints.length > 0 && (
-        <Comparison key={file?.path} fingerprints={fingerprints} published={published} onPublished={setPublished} />
+      {file && fingerprints.length > 0 && (
+        <Comparison
+          key={file.path}
+          fileName={file.name}
+          fingerprints={fingerprints}
+          published={published}
+          onPublished={setPublished}
+        />
       )}
       {!file && <Explainer />}
       <PrivacyLine>{t('integrity.privacy')}</PrivacyLine>

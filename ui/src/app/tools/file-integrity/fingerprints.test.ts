@@ -16,6 +16,10 @@ test.each([
   expect(parseFingerprint(text)).toBe(fingerprint);
 });
 
+const fingerprints = [
+  { name: 'SHA-256', weak: false, hex: SHA256 },
+  { name: 'MD5', weak: true, hex: MD5 },
+];
 test.each([
   ['  ', null],
   [SHA256, { kind: 'match', algorithm: 'SHA-256' }],
@@ -24,10 +28,24 @@ test.each([
   [MD5.slice(1), { kind: 'unknown', algorithm: '' }],
   [MD5.replace('a', 'g'), { kind: 'unknown', algorithm: '' }],
 ])('the verdict on %j is %j', (published, verdict) => {
-  const fingerprints = [
-    { name: 'SHA-256', weak: false, hex: SHA256 },
-    { name: 'MD5', weak: true, hex: MD5 },
-  ];
-  expect(compareFingerprints(published, fingerprints)).toEqual(verdict);
-  expect(compareFingerprints(published, [])).toBeNull();
+  expect(compareFingerprints(published, fingerprints, 'app.iso')).toEqual(verdict);
+  expect(compareFingerprints(published, [], 'app.iso')).toBeNull();
+});
+
+const OTHER = SHA256.replace('0', '1');
+test.each([
+  [[`${OTHER}  other.iso`, `${SHA256} *dir/my app.iso`], 'match'],
+  [[`${SHA256}  my app.iso.sig`, `${OTHER}  my app.iso`], 'mismatch'],
+  [[`SHA256 (other.iso) = ${OTHER}`, `SHA256 (my app.iso) = ${SHA256}`], 'match'],
+  // The user has renamed the file.
+  [[`${OTHER}  other.iso`, `${SHA256}  app-2.0.iso`], 'match'],
+  [[`${OTHER}  other.iso`, `${OTHER}  app-2.0.iso`], 'mismatch'],
+  // A file can be forged so that only its older fingerprints match.
+  [[`${MD5}  my app.iso`, `${OTHER}  my app.iso`], 'mismatch'],
+  [['my app.iso:', SHA256], 'match'],
+  [[`${MD5}  ${OTHER}  my app.iso`], 'mismatch'],
+  [[`md5:${MD5}`, `sha256:${OTHER}`], 'mismatch'],
+  [[`SHA-256: ${SHA256.slice(0, 32)}`, SHA256.slice(32)], 'match'],
+])('in the list %j, the verdict is %s', (lines, kind) => {
+  expect(compareFingerprints(lines.join('\r\n'), fingerprints, 'my app.iso')).toMatchObject({ kind });
 });

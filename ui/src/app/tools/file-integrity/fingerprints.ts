@@ -2,30 +2,34 @@ import type { HashFileReply } from '../../../../../contract/index.ts';
 
 export type Fingerprint = Extract<HashFileReply, { ok: true }>['fingerprints'][number];
 
-/** By the number of hexadecimal digits. */
-const FINGERPRINT_LENGTHS = new Map([
-  [32, 'MD5'],
-  [40, 'SHA-1'],
-  [64, 'SHA-256'],
-  [128, 'SHA-512'],
-]);
+/** In hexadecimal digits. */
+const FINGERPRINT_LENGTHS = [32, 40, 64, 128];
 const FINGERPRINT_WORD = /^(sha-?256|sha-?512|sha-?1|md5)/;
 
-export const isHexFingerprint = (text: string): boolean =>
-  FINGERPRINT_LENGTHS.has(text.length) && /^[0-9a-f]+$/.test(text);
+const isHexFingerprint = (text: string): boolean =>
+  FINGERPRINT_LENGTHS.includes(text.length) && /^[0-9a-f]+$/.test(text);
 
 /**
  * Finds the fingerprint in a text from a web site. It can be written in groups, or next to the algorithm and the file's
  * name.
  */
-export function parseFingerprint(text: string): string {
+export const parseFingerprint = (text: string): string => fingerprintsIn(text)[0] ?? joined(text);
+
+/** Without the name of the algorithm in front, and without spaces and colons. */
+const joined = (text: string): string => withoutAlgorithm(text).replace(/[\s:]/g, '');
+function withoutAlgorithm(text: string): string {
   const lower = text.trim().toLowerCase();
-  const bare = FINGERPRINT_WORD.test(lower)
-    ? lower.replace(FINGERPRINT_WORD, '').replace(/^[ :=\t]+|[ :=\t]+$/g, '')
-    : lower;
-  const joined = bare.replace(/[\s:]/g, '');
-  if (isHexFingerprint(joined)) return joined;
-  return bare.split(/\s+/).find(isHexFingerprint) ?? joined;
+  return FINGERPRINT_WORD.test(lower) ? lower.replace(FINGERPRINT_WORD, '').replace(/^[ :=\t]+|[ :=\t]+$/g, '') : lower;
+}
+
+/** Several lines can be a single fingerprint, and a single line can contain one of each algorithm. */
+function fingerprintsIn(text: string): string[] {
+  const whole = joined(text);
+  if (isHexFingerprint(whole)) return [whole];
+  const lines = text.split('\n');
+  return lines.length > 1
+    ? lines.flatMap(fingerprintsIn)
+    : withoutAlgorithm(text).split(/\s+/).filter(isHexFingerprint);
 }
 
 export interface Verdict {
@@ -34,13 +38,27 @@ export interface Verdict {
   algorithm: string;
 }
 
-/** Compares the published fingerprint with the file's fingerprint of the same algorithm. Null if either is missing. */
-export function compareFingerprints(published: string, fingerprints: readonly Fingerprint[]): Verdict | null {
+/**
+ * Compares the published fingerprint with the file's fingerprint of the same algorithm. If several were published, the
+ * strongest algorithm counts. Null if either is missing.
+ */
+export function compareFingerprints(
+  published: string,
+  fingerprints: readonly Fingerprint[],
+  fileName: string,
+): Verdict | null {
   if (!published.trim() || fingerprints.length === 0) return null;
-  const wanted = parseFingerprint(published);
-  const algorithm = isHexFingerprint(wanted) ? FINGERPRINT_LENGTHS.get(wanted.length) : undefined;
-  const own = fingerprints.find(({ name }) => name === algorithm);
+  const wanted = publishedFor(fileName, published);
+  const own = fingerprints.find(({ hex }) => wanted.some(({ length }) => length === hex.length));
   if (!own) return { kind: 'unknown', algorithm: '' };
-  if (own.hex !== wanted) return { kind: 'mismatch', algorithm: own.name };
+  if (!wanted.includes(own.hex)) return { kind: 'mismatch', algorithm: own.name };
   return { kind: own.weak ? 'matchWeak' : 'match', algorithm: own.name };
+}
+
+/** Web sites often publish a list for several files. If no line has the file's name, it may have been renamed. */
+function publishedFor(fileName: string, published: string): string[] {
+  const namesFile = new RegExp(`(^|[\\s/*(])${RegExp.escape(fileName)}($|[\\s)])`);
+  const named = published.split('\n').filter((line) => namesFile.test(line));
+  const ofFile = named.flatMap(fingerprintsIn);
+  return ofFile.length > 0 ? ofFile : fingerprintsIn(published);
 }

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../../counted.ts';
 import { CheckIcon, ImportIcon } from '../../kit/icons.ts';
+import { LongList } from '../../kit/LongList.tsx';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
@@ -61,19 +62,20 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
       {refused > 0 && (
         <TkNotice tone="warning">{t('widgets.content.passwordVault.notImported', { number: refused })}</TkNotice>
       )}
-      {entries.map((entry) => {
-        const name = vaultDisplayUrl(t, entry);
-        return (
-          <TkRow
-            key={entry.id}
-            className="tk-row--card vault-row"
-            leading={<TkAvatar letter={vaultEntryLetter(name)} />}
-            title={name}
-            sub={vaultDisplayUser(t, entry)}
-            trailing={<CheckIcon size={16} />}
-          />
-        );
-      })}
+      <LongList items={entries} keyOf={({ id }) => id}>
+        {(entry) => {
+          const name = vaultDisplayUrl(t, entry);
+          return (
+            <TkRow
+              className="tk-row--card vault-row"
+              leading={<TkAvatar letter={vaultEntryLetter(name)} />}
+              title={name}
+              sub={vaultDisplayUser(t, entry)}
+              trailing={<CheckIcon size={16} />}
+            />
+          );
+        }}
+      </LongList>
     </TkTool>
   );
 }

@@ -44,7 +44,6 @@ export function PasswordForm({ start, draft, kept, onClose, onDelete }: Password
   const field = (name: keyof VaultFields) => ({
     value: fields[name],
     disabled: isBusy,
-    autoComplete: 'off',
     spellCheck: false,
     dir: 'ltr',
     onChange: ({ target }: { target: { value: string } }) =>

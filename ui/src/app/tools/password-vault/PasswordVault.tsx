@@ -7,6 +7,8 @@ import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
 import { shownError } from '../../shownError.ts';
 import { addEntries } from '../entries/changes.ts';
+import { shortName } from '../entries/entryText.ts';
+import { fewAtATime } from '../entries/fewAtATime.ts';
 import { useCleared } from '../entries/useEntries.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { encryptWidgetSecret } from '../toolSecrets.ts';
@@ -27,7 +29,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     unableToSave: t('widgets.content.passwordVault.unableSaveEntries'),
   });
   const { kept, draft, form, showForm, closeForm, setMessage, showToast } = screen;
-  const { entries, store, secrets } = kept;
+  const { status, entries, store, secrets } = kept;
   /** Shown instead of the list, unless a form is open. */
   const [view, setView] = useState<PasswordImport | 'export' | null>(null);
   const [isImporting, setImporting] = useState(false);
@@ -48,7 +50,10 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     );
 
   const remove = (entry: VaultEntry) =>
-    screen.remove(entry, t('widgets.content.passwordVault.deletedEntry', { name: vaultDisplayUrl(t, entry) }));
+    screen.remove(
+      entry,
+      t('widgets.content.passwordVault.deletedEntry', { name: shortName(vaultDisplayUrl(t, entry)) }),
+    );
 
   async function chooseImport() {
     setImporting(true);
@@ -60,11 +65,10 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
   }
 
   async function importReviewedPasswords(found: ImportedEntry[], isCancelled: () => boolean): Promise<string> {
-    const encrypting = found.map(async ({ password, ...entry }) => ({
-      ...entry,
-      secret: await encryptWidgetSecret('password-vault', password),
-    }));
-    const encrypted = await Promise.all(encrypting).catch(() => null);
+    const encrypted = await fewAtATime(found, async ({ password, ...entry }) => {
+      if (isCancelled()) throw new Error();
+      return { ...entry, secret: await encryptWidgetSecret('password-vault', password) };
+    }).catch(() => null);
     if (isCancelled()) return '';
     if (!encrypted) return t('widgets.content.passwordVault.unableEncryptImported');
     try {
@@ -101,7 +105,7 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
       id: 'export',
       label: t('widgets.content.passwordVault.exportCsvTitle'),
       Icon: ExportIcon,
-      disabled: entries.length === 0,
+      disabled: status !== 'ready' || entries.length === 0,
       run: () => {
         closeForm();
         setMessage('');

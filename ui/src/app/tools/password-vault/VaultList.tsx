@@ -1,8 +1,9 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../../counted.ts';
 import { PasswordVaultIcon } from '../../kit/icons.ts';
 import type { MenuAction } from '../../kit/popover/ActionsMenu.tsx';
+import { showStart } from '../../kit/scrollingPage.ts';
 import { TkButton, TkExtensionPill } from '../../kit/tool/Buttons.tsx';
 import { EntryList } from '../entries/EntryList.tsx';
 import type { EntryScreen } from '../entries/useEntryScreen.ts';
@@ -23,8 +24,7 @@ export function VaultList(props: VaultListProps) {
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
   const [sort, setSort] = useState<VaultSort>('recent');
-  const wanted = useDeferredValue(query);
-  const found = useMemo(() => listVaultEntries(t, entries, wanted, sort), [t, entries, wanted, sort]);
+  const found = useMemo(() => listVaultEntries(t, entries, query, sort), [t, entries, query, sort]);
 
   return (
     <EntryList
@@ -50,19 +50,25 @@ export function VaultList(props: VaultListProps) {
       query={query}
       onQuery={setQuery}
       sorting={
-        <TkButton onClick={() => setSort(sort === 'recent' ? 'az' : 'recent')}>
+        <TkButton
+          onClick={() => {
+            setSort(sort === 'recent' ? 'az' : 'recent');
+            showStart();
+          }}
+        >
           {sort === 'recent'
             ? t('widgets.content.passwordVault.sortRecent')
             : t('widgets.content.passwordVault.sortAz')}
         </TkButton>
       }
-      isFound={found.length > 0}
+      found={found}
       footer={
         <TkExtensionPill label={t('tools.extension')} title={t('tools.extensionTitle')} onClick={onOpenExtension} />
       }
     >
       <VaultRows
         found={found}
+        addedId={screen.addedId}
         secrets={secrets}
         onMessage={screen.setMessage}
         onToast={onToast}

@@ -1,9 +1,10 @@
-import { memo, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDocumentVisible } from '../../visibility.ts';
 import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import type { EntryToastMessage } from '../entries/EntryToast.tsx';
+import { shortName } from '../entries/entryText.ts';
 import { COPIED_SECONDS, copyPasswordWithAutoClear } from './copyPassword.ts';
 import { VaultRow } from './VaultRow.tsx';
 import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
@@ -11,6 +12,7 @@ import './vault.css';
 
 export interface VaultRowsProps {
   found: VaultEntry[];
+  addedId: string | null;
   secrets: DecryptedSecrets;
   onMessage: (message: string) => void;
   onToast: (toast: EntryToastMessage) => void;
@@ -18,9 +20,8 @@ export interface VaultRowsProps {
   onDelete: (entry: VaultEntry) => void;
 }
 
-/** Memoised, so that typing in the search does not render thousands of rows again. */
-export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
-  const { found, secrets, onMessage, onToast, onEdit, onDelete } = props;
+export function VaultRows(props: VaultRowsProps) {
+  const { found, addedId, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
@@ -59,6 +60,7 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
   return (
     <EntryRows
       entries={found}
+      addedId={addedId}
       row={(entry, askToDelete, isHidden) => (
         <VaultRow
           entry={entry}
@@ -71,10 +73,12 @@ export const VaultRows = memo(function VaultRows(props: VaultRowsProps) {
         />
       )}
       question={(entry) => ({
-        question: t('widgets.content.passwordVault.deleteEntryQuestion', { name: vaultDisplayUrl(t, entry) }),
+        question: t('widgets.content.passwordVault.deleteEntryQuestion', {
+          name: shortName(vaultDisplayUrl(t, entry)),
+        }),
       })}
       deleteLabel={t('widgets.content.passwordVault.delete')}
       onDelete={onDelete}
     />
   );
-});
+}

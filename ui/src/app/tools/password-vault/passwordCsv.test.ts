@@ -36,8 +36,8 @@ test('passwords are imported unchanged, or refused and counted', () => {
     'A name of more than 24 letters, https://a.example ,ana," two  words ",x',
     `full,f.example,,${'x'.repeat(512)}`,
     `long,l.example,,${'x'.repeat(513)}`,
-    'damaged,d.example,,caf\ufffd',
     ' ,blank.example,,pw',
+    'damaged,d.example,,p\ufffdw',
     'empty,e.example,,',
     ',only.example,,pw',
   ].join('\n');

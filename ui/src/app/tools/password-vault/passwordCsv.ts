@@ -43,7 +43,7 @@ const first = (record: CsvRecord, ...names: string[]): string =>
   names.map((name) => record.get(name)).find(Boolean) ?? '';
 const passwordIn = (record: CsvRecord): string => first(record, 'login_password', 'password');
 
-/** Replaces characters that could not be read because the file has another encoding. */
+/** Stands for characters that could not be read because the file is damaged. */
 const DAMAGED = '\ufffd';
 
 /** Null if the password cannot be stored unchanged. */

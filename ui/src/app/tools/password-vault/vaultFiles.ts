@@ -2,6 +2,7 @@
 import type { TFunction } from 'i18next';
 import { bridgeFunction } from '../../bridge.ts';
 import type { DecryptedSecrets } from '../entries/decryptedSecrets.ts';
+import { fewAtATime } from '../entries/fewAtATime.ts';
 import { csvText } from './csv.ts';
 import { EXPORT_LAYOUTS, type PasswordImport, parsePasswordImport, type VaultCsvLayout } from './passwordCsv.ts';
 import type { VaultEntry } from './vaultEntry.ts';
@@ -31,8 +32,8 @@ export async function exportPasswordsCsv(
   secrets: DecryptedSecrets,
 ): Promise<boolean> {
   const { fileName, header, row } = EXPORT_LAYOUTS[layout];
-  const rows = await Promise.all(
-    entries.map(async (entry) => row({ ...entry, password: await secrets.decrypt(entry.secret) })),
+  const rows = await fewAtATime(entries, async (entry) =>
+    row({ ...entry, password: await secrets.decrypt(entry.secret) }),
   );
   const save = bridgeFunction('saveTextFile', '');
   const answer = await save({

@@ -26,7 +26,7 @@ beforeEach(() => {
   statuses = [];
   fake = createFakeBridge();
   globalThis.desktopBridge = fake.bridge;
-  fake.backend('/widgets/pc-scan/status', () => statuses.shift() ?? { state: 'idle', runId: 'r' });
+  fake.backend('/widgets/pc-scan/status', () => statuses.shift() ?? { state: 'idle', runId: 'r', mode: 'full' });
   fake.backend('/widgets/pc-scan/schedule', { enabled: false, mode: 'full' });
   fake.backend('/widgets/pc-scan/runs', (request: EndpointRequest) => pageOf([run], request));
   fake.backend('/widgets/pc-scan/results', (request: EndpointRequest) => pageOf(findings, request));
@@ -69,6 +69,33 @@ test('a scan is followed until its result is shown, even if its status cannot be
   expect(screen.queryByRole('alert')).toBeNull();
   await pass(1500);
   screen.getByText('No Threats Found');
+  expect(screen.getByRole('status').textContent).toBe('Full Check · No Threats Found');
+});
+
+test('a scan that the end of the backend cuts off does not pass as the clean one before it', async () => {
+  fake.backend('/widgets/pc-scan/runs', { entries: [{ ...run, findingsCount: 0 }], total: 1 });
+  statuses = [{ state: 'running', runId: 'lost', findingsCount: 2 }];
+  await open();
+  await pass(1500);
+  screen.getByText('2 Threats Found');
+  screen.getByText(/^It ended before everything was checked/);
+  expect(screen.queryByText('Your PC Is Protected')).toBeNull();
+});
+
+test('a scan that was started here and cut off has no result, even if the past scans cannot be read', async () => {
+  await open();
+  fake.backend('/widgets/pc-scan/start', { runId: 'lost' });
+  fake.backend('/widgets/pc-scan/runs', failed(503, { error: 'Gone for a moment.' }));
+  await press('Start Full Check');
+  await pass(1500);
+  screen.getByText(/^It ended before everything was checked/);
+  expect(screen.queryByText(/No Threats Found/)).toBeNull();
+});
+
+test('without its service, the tool does not pretend to know a state', async () => {
+  fake.backend('/widgets/pc-scan/runs', failed(503, { error: 'service_unavailable' }));
+  await open();
+  screen.getByText('Status unavailable');
 });
 
 test('a run is not called free of threats before its findings have been read', async () => {

@@ -9,6 +9,7 @@ import { ResultsView } from './ResultsView.tsx';
 import { RunningView } from './RunningView.tsx';
 import { SetUpView } from './SetUpView.tsx';
 import { PcScanController, type PcScanState } from './scanController.ts';
+import { checkTitle, INTERRUPTED, scanResultTitle, useScanText } from './scanTexts.ts';
 import './pcScan.css';
 
 /** Checks this computer for threats, now or on a schedule. */
@@ -17,9 +18,28 @@ export default function PcScanWidget({ onBack }: ToolScreenProps) {
   const View = useStore(scan.state, viewAbove);
   useWhileSeen(scan.watch);
   return (
-    <ViewStack top={View && <View key={View.name} scan={scan} onBack={onBack} />}>
-      <SetUpView scan={scan} onBack={onBack} />
-    </ViewStack>
+    <>
+      <ViewStack top={View && <View key={View.name} scan={scan} onBack={onBack} />}>
+        <SetUpView scan={scan} onBack={onBack} />
+      </ViewStack>
+      <EndOfScan scan={scan} />
+    </>
+  );
+}
+
+/** Announces the result of a scan. Screen readers only notice changes of an element that is always there. */
+function EndOfScan({ scan }: { scan: PcScanController }) {
+  const t = useScanText();
+  const ended = useStore(scan.state, (state) => state.ended);
+  const words = ended && [
+    checkTitle(t, ended.mode),
+    scanResultTitle(ended, t),
+    ended.state === INTERRUPTED && t('interruptedSub'),
+  ];
+  return (
+    <p className="visually-hidden" role="status">
+      {words?.filter(Boolean).join(' · ')}
+    </p>
   );
 }
 

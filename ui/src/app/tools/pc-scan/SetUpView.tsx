@@ -1,3 +1,4 @@
+import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { counted } from '../../counted.ts';
 import { DriveIcon, GaugeIcon, HistoryIcon, PcScanIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
@@ -8,7 +9,15 @@ import { useStore } from '../../store.ts';
 import { CoveredAreas } from './CoveredAreas.tsx';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { PcScanController, Run } from './scanController.ts';
-import { checkTitle, scanRunWhenText, scheduleInterval, scheduleNote, useScanText } from './scanTexts.ts';
+import {
+  checkTitle,
+  INTERRUPTED,
+  scanResultTitle,
+  scanRunWhenText,
+  scheduleInterval,
+  scheduleNote,
+  useScanText,
+} from './scanTexts.ts';
 
 /** The result of the latest check, and the settings of the next ones. */
 export function SetUpView({ scan, onBack }: ScanViewProps) {
@@ -55,14 +64,30 @@ export function SetUpView({ scan, onBack }: ScanViewProps) {
 
 function LatestCheck({ scan }: { scan: PcScanController }) {
   const t = useScanText();
-  const { latest, runs, schedule } = useStore(scan.state);
+  const unavailable = useTranslation().t('tools.status.unavailable');
+  const { latest, runs, ended, isUnavailable, schedule } = useStore(scan.state);
   const meta = schedule && scheduleNote(schedule, t);
   const history = (
     <TkTextButton icon={HistoryIcon} onClick={scan.showHistory}>
       {t('history')}
     </TkTextButton>
   );
-  if (latest === undefined) return <TkStatus Icon={PcScanIcon} title={t('title')} meta={meta} />;
+  if (ended?.state === INTERRUPTED) {
+    return (
+      <TkStatus
+        tone={ended.findingsCount ? 'danger' : 'warn'}
+        Icon={ShieldAlertIcon}
+        title={scanResultTitle(ended, t)}
+        sub={t('interruptedSub')}
+        meta={meta}
+        action={runs?.total ? history : undefined}
+      />
+    );
+  }
+  if (latest === undefined) {
+    const title = isUnavailable ? unavailable : t('title');
+    return <TkStatus Icon={PcScanIcon} title={title} meta={meta} />;
+  }
   if (latest === null) {
     return (
       <TkStatus

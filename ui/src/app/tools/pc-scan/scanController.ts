@@ -11,6 +11,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { FailureNotice } from '../failureNotice.ts';
 import { type ListPage, readListPage } from '../listPage.ts';
 import type { SentEntry } from '../protectionService.ts';
+import { decisiveRun } from './decisiveRun.ts';
 import {
   applyPcScanFindingAction,
   cancelPcScan,
@@ -24,6 +25,7 @@ import {
   savePcScanSchedule,
   startPcScan,
 } from './pcScanRequests.ts';
+import { INTERRUPTED, type RunFacts } from './scanTexts.ts';
 
 const PC_SCAN_STATUS_POLL_MS = 1500;
 
@@ -46,8 +48,12 @@ export interface PcScanState {
   status: PcScanStatus | null;
   schedule: PcScanSchedule | null;
   runs: ListPage<Run> | null;
-  /** The newest run with a meaningful result. Null if there is none. */
+  /** The last attempt to read the runs has failed. */
+  isUnavailable: boolean;
+  /** The run that shows how this computer is doing. Null if there is none. */
   latest?: Run | null;
+  /** The last scan that has ended while it was followed here. Null while another one is running. */
+  ended: RunFacts | null;
   /** The type of the next check. Null until the user or the schedule determines it. */
   mode: PcScanMode | null;
   showsHistory: boolean;
@@ -62,9 +68,6 @@ export interface PcScanState {
   acted: { action: PcScanFindingAction; count: number } | null;
 }
 
-/** A cancelled check may not have covered anything, so it only counts if it has found something. */
-const hasResult = ({ state, findingsCount }: Run): boolean => state !== 'cancelled' || Boolean(findingsCount);
-
 /** The state and the actions of the tool's screen. */
 export class PcScanController {
   readonly state: Readable<PcScanState>;
@@ -74,6 +77,8 @@ export class PcScanController {
     status: null,
     schedule: null,
     runs: null,
+    isUnavailable: false,
+    ended: null,
     mode: null,
     showsHistory: false,
     opened: null,
@@ -99,7 +104,7 @@ export class PcScanController {
   /** Reads everything, and follows a running scan until the returned function is called. */
   watch = (): (() => void) => {
     this.#isWatched = true;
-    void this.#follow(false);
+    void this.#follow();
     void this.showRuns();
     void this.#readSchedule();
     if (!this.#now.acting) void this.showFindings();
@@ -121,7 +126,7 @@ export class PcScanController {
     if (started) this.#awaited = String(started.runId || '');
     this.#change(started ? { opened: null } : { isStarting: false });
     // Also after a failure, because the reason may be a scan that was started elsewhere.
-    await this.#follow(true);
+    await this.#follow();
   };
 
   cancel = async (): Promise<void> => {
@@ -132,7 +137,7 @@ export class PcScanController {
     if (!cancelled) this.#change({ isCancelling: false });
   };
 
-  async #follow(alwaysReload: boolean): Promise<void> {
+  async #follow(): Promise<void> {
     if (!this.#isWatched) return;
     const round = ++this.#rounds.status;
     let hasFailed = false;
@@ -140,32 +145,48 @@ export class PcScanController {
       const status: PcScanStatus | undefined = await this.failures.attempt('status', fetchPcScanStatus, hasFailed);
       if (round !== this.#rounds.status) return;
       hasFailed = !status;
-      if (status) this.#change({ status, isStarting: false });
-      if (status && status.state !== 'running') {
-        this.#change({ isCancelling: false });
-        if (!isFirst || alwaysReload) {
-          void this.showRuns(0);
-          void this.#readSchedule();
-        }
-        const { runId } = status;
-        // The id is missing if the backend was restarted.
-        if (runId && (this.#awaited === runId || this.#awaited === '')) this.openRun(runId);
-        this.#awaited = null;
-        return;
-      }
+      if (status?.state === 'running') this.#change({ status, isStarting: false, ended: null });
+      else if (status) return this.#showEnd(status, round, isFirst);
       await delay(PC_SCAN_STATUS_POLL_MS, this.#clock);
       if (round !== this.#rounds.status) return;
     }
   }
 
+  /** No scan is running. Shows the result of the one that has ended since the last status, if there was one. */
+  async #showEnd(status: PcScanStatus, round: number, isFirst: boolean): Promise<void> {
+    const { status: before } = this.#now;
+    const followed = before?.state === 'running' ? before : null;
+    const hasEnded = followed !== null || this.#awaited !== null;
+    if (hasEnded || !isFirst) void this.#readSchedule();
+    const runs = hasEnded || !isFirst ? await this.showRuns(0) : undefined;
+    if (round !== this.#rounds.status) return;
+    this.#change({ status, isStarting: false, isCancelling: false });
+    if (!hasEnded) return;
+
+    // The backend may have been restarted, and then names an earlier run or none.
+    const id = followed?.runId || this.#awaited || status.runId;
+    const isOwn = this.#awaited === '' || this.#awaited === id;
+    this.#awaited = null;
+    const recorded = id === status.runId ? status : runs?.entries.find((run) => run.id === id);
+    if (id && recorded) {
+      this.#change({ ended: recorded });
+      if (isOwn) this.openRun(id);
+    } else {
+      this.#change({ ended: { ...followed, state: INTERRUPTED }, opened: null, showsHistory: false });
+    }
+  }
+
   // ---- Past runs ----
 
-  /** Reads a page of the runs, which is the current one by default. */
-  showRuns = async (page = this.#now.runs?.page ?? 0): Promise<void> => {
+  /** Reads a page of the runs, which is the current one by default. Returns nothing if it could not be read. */
+  showRuns = async (page = this.#now.runs?.page ?? 0): Promise<ListPage<Run> | undefined> => {
     const round = ++this.#rounds.runs;
     const runs = await this.failures.attempt('runs', () => readListPage(fetchPcScanRuns, page));
-    if (!runs || round !== this.#rounds.runs) return;
-    this.#change({ runs, ...(runs.page === 0 && { latest: runs.entries.find(hasResult) ?? null }) });
+    if (round === this.#rounds.runs) {
+      this.#change({ isUnavailable: !runs });
+      if (runs) this.#change({ runs, ...(runs.page === 0 && { latest: decisiveRun(runs.entries) ?? null }) });
+    }
+    return runs;
   };
 
   showHistory = (): void => {

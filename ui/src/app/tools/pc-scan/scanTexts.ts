@@ -2,6 +2,7 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
+import { counted } from '../../counted.ts';
 import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.pcScan';
@@ -16,7 +17,11 @@ export interface RunFacts {
   startedAt?: string;
   finishedAt?: string;
   filesScanned?: number;
+  findingsCount?: number;
 }
+
+/** The state of a run that ended without a result, for example because the backend crashed. */
+export const INTERRUPTED = 'interrupted';
 
 export const checkTitle = (t: ScanText, mode?: string): string =>
   t(mode === 'full' ? 'fullCheckTitle' : 'quickCheckTitle');
@@ -54,6 +59,12 @@ const EVERY = { 24: 'everyDay', 168: 'everyWeek', 720: 'everyMonth' } as const;
 export function scheduleNote({ enabled, mode, intervalHours }: PcScanSchedule, t: ScanText): string {
   if (!enabled) return t('automaticOff');
   return t('automaticOnNote', { mode: checkTitle(t, mode), interval: t(EVERY[scheduleInterval(intervalHours)]) });
+}
+
+/** What a run has found, or that it was interrupted before it found anything. */
+export function scanResultTitle({ state, findingsCount = 0 }: RunFacts, t: ScanText): string {
+  if (findingsCount > 0) return t('threatsFoundTitle', counted(findingsCount));
+  return t(state === INTERRUPTED ? 'interrupted' : 'noThreatsFound');
 }
 
 /** Describes what a run has checked, and whether it was cancelled. */

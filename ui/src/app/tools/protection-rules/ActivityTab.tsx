@@ -80,7 +80,7 @@ function EventRow({ event }: { event: SentEntry<ProtectionEvent> }) {
   return (
     <TkRow
       className={`tk-row--card pr-event pr-event--${level}`}
-      titleExtra={<TkSeverity level={level}>{severityLabel(severity ?? 'LOW', t)}</TkSeverity>}
+      titleExtra={<TkSeverity level={level}>{severityLabel(severity || 'LOW', t)}</TkSeverity>}
       title={
         <>
           {desc || t('securityEvent')}

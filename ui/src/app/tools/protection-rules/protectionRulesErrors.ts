@@ -1,3 +1,4 @@
+import { t } from 'i18next';
 import type { TextKey } from '../../i18n.ts';
 import { plainText } from '../../plainText.ts';
 import { protectionErrorText } from '../protectionService.ts';
@@ -39,3 +40,7 @@ export function rulesErrorText(code: unknown): string {
   const isMoveFailure = plainText(code).startsWith('move_failed');
   return protectionErrorText(PROTECTION_ERROR_TEXTS, isMoveFailure ? 'move_failed' : code);
 }
+
+/** An alert that cannot be found was not in quarantine, unlike other items. */
+export const alertErrorText = (code: unknown): string =>
+  plainText(code) === 'not_found' ? t('widgets.content.pcScan.errors.notFound') : rulesErrorText(code);

@@ -18,7 +18,7 @@ import {
   type SentEntry,
   withErrorText,
 } from '../protectionService.ts';
-import { rulesErrorText } from './protectionRulesErrors.ts';
+import { alertErrorText, rulesErrorText } from './protectionRulesErrors.ts';
 
 /** The feature that turns the whole protection on and off. */
 export const REALTIME_PROTECTION_FEATURE = 'realtime-protection';
@@ -154,7 +154,7 @@ export const removeTrustedFile = (sha256: string, clock: Clock = systemClock) =>
 
 /** Sends the user's decision about an alert. */
 export const sendSecurityAlertAction = (id: string, action: SecurityAlertAction, clock: Clock = systemClock) =>
-  calling(async () => {
+  withErrorText(alertErrorText, async () => {
     const reply = await fetchEndpointRecord('POST /widgets/protection-rules/alert', { json: { id, action } });
     return awaitProtectionRulesJob(reply, clock);
   });

@@ -37,7 +37,6 @@ export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; pe
         <TkField
           autoFocus
           type="password"
-          autoComplete="off"
           label={t('widgets.content.rdp.accessCodePlaceholder')}
           error={error}
           value={code}

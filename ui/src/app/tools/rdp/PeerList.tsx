@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
 import { KeyIcon, LinuxIcon, MonitorIcon, SearchIcon, StarIcon } from '../../kit/icons.ts';
+import { LongList } from '../../kit/LongList.tsx';
 import { UiDisc } from '../../kit/page/Marks.tsx';
 import { classNames } from '../../kit/tones.ts';
 import { TkButton, TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
@@ -118,9 +119,9 @@ function Group({ title, peers, desktop }: { title: string; peers: RdpPeer[]; des
   return (
     <>
       <TkSectionLabel action={<span>{peers.length}</span>}>{title}</TkSectionLabel>
-      {peers.map((peer) => (
-        <RdpPeerRow key={peer.device_id} peer={peer} desktop={desktop} />
-      ))}
+      <LongList items={peers} keyOf={({ device_id: id }) => id} label={title}>
+        {(peer) => <RdpPeerRow peer={peer} desktop={desktop} />}
+      </LongList>
     </>
   );
 }

@@ -32,10 +32,10 @@ export function readRdpFavourites(storage: KeyValueStorage = localStore): string
   return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
 }
 
-/** Adds the computer to the favourites or removes it, and saves the list. */
-export function toggleRdpFavourite(favourites: string[], deviceId: string, storage = localStore): string[] {
-  const others = favourites.filter((id) => id !== deviceId);
-  const next = others.length < favourites.length ? others : [...favourites, deviceId];
+/** Adds the computer to the favourites or removes it. Another window may have changed the stored list meanwhile. */
+export function setRdpFavourite(deviceId: string, isFavourite: boolean, storage = localStore): string[] {
+  const others = readRdpFavourites(storage).filter((id) => id !== deviceId);
+  const next = isFavourite ? [...others, deviceId] : others;
   storage.write(FAVOURITES_KEY, JSON.stringify(next));
   return next;
 }

@@ -19,9 +19,11 @@ import { rdpBrokerErrorText, rdpDenialText, rdpFailureText, requesterName } from
 import { errorText } from '../../requests.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore, endAll, type Readable } from '../../store.ts';
-import { peerSupportsTerminal, readRdpFavourites, toggleRdpFavourite } from './peers.ts';
+import { peerSupportsTerminal, readRdpFavourites, setRdpFavourite } from './peers.ts';
 
 export const REFRESH_MS = 5000;
+/** The broker has denied a request by then. A backend that has crashed does not report it. */
+const REQUEST_MS = 75_000;
 
 export interface RemoteDesktopState
   extends Pick<RdpPeerList, 'peers' | 'policyBlocked' | 'terminalPolicyBlocked' | 'components'> {
@@ -104,8 +106,16 @@ export function createRemoteDesktop(clock: Clock) {
   let lastLoggedProbe = '';
   /** The computer that was asked with a code, until the broker has answered. */
   let codeRequestPeer: RdpPeer | null = null;
+  let requestedAt = 0;
+  /** The latest request of this computer. Settles when the backend has it. */
+  let connecting: Promise<void> = Promise.resolve();
+  const isPending = (request: Promise<void>) => request === connecting && state().pendingPeer !== '';
   /** The user has cancelled the request, so the event about its end is expected. */
   let cancelled = false;
+  /** That event has not arrived yet, but the user has already sent the next request. */
+  let endIsLate = false;
+  /** The role of this computer in each session, except for its pending request. Final events do not contain it. */
+  const roles = new Map<unknown, 'host' | 'viewer'>();
 
   // ---- The list of computers ----
 
@@ -154,9 +164,10 @@ export function createRemoteDesktop(clock: Clock) {
       change({ ...NO_SESSION, ...(isOver && { status: t('widgets.content.rdp.sessionEnded') }) });
       return;
     }
-    const { sessionId } = probe;
+    const { sessionId, role } = probe;
+    roles.set(sessionId, role === 'host' ? 'host' : 'viewer');
     const { livePeer } = sessionId === state().sessionId ? state() : NO_SESSION;
-    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: probe.role === 'viewer' });
+    change({ sessionId, livePeer, sessionType: sessionTypeOf(probe.sessionType), isViewer: role === 'viewer' });
   }
 
   function logProbe(probe: RdpSessionProbe | null, willApply: boolean): void {
@@ -204,17 +215,21 @@ export function createRemoteDesktop(clock: Clock) {
     if (error) return change({ error });
     if (pendingPeer || sessionId) return;
 
+    requestedAt = clock.now();
+    endIsLate = cancelled;
     cancelled = false;
     codeRequestPeer = accessCode ? peer : null;
-    const isStillPending = () => state().pendingPeer === peer.device_id;
     change({ error: '', status: '', pendingPeer: peer.device_id });
+    const sent = connectRdpPeer(peer.device_id, { sessionType, accessCode });
+    connecting = sent;
     try {
-      await connectRdpPeer(peer.device_id, { sessionType, accessCode });
+      await sent;
       // The other computer may already have answered.
-      if (isStillPending()) change({ status: waitingText(peer, sessionType, accessCode) });
+      if (isPending(sent)) change({ status: waitingText(peer, sessionType, accessCode) });
     } catch (thrown) {
-      if (isStillPending())
-        change({ pendingPeer: '', error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
+      if (!isPending(sent)) return;
+      settleRequest();
+      change({ error: shownError(thrown, t('widgets.content.rdp.couldNotStartSession')) });
     }
   }
 
@@ -240,16 +255,20 @@ export function createRemoteDesktop(clock: Clock) {
   }
 
   function cancel(): Promise<void> {
-    const { pendingPeer } = state();
+    const sent = connecting;
     cancelled = true;
     return close(
-      () =>
-        cancelRdpRequest().catch((error) => {
+      async () => {
+        // If the backend got it before the request, the request would go on.
+        await sent.catch(() => {});
+        if (!isPending(sent)) return;
+        await cancelRdpRequest().catch((error) => {
           cancelled = false;
           throw error;
-        }),
+        });
+      },
       () => {
-        if (state().pendingPeer !== pendingPeer) return;
+        if (!isPending(sent)) return;
         change({ pendingPeer: '', status: t('widgets.content.rdp.requestCancelled') });
       },
     );
@@ -270,8 +289,15 @@ export function createRemoteDesktop(clock: Clock) {
 
   // ---- Events from the broker ----
 
+  function learnRole({ type, session_id, role }: RdpSessionEvent): void {
+    if (!session_id) return;
+    if (type === 'session_request' || role === 'host') roles.set(session_id, 'host');
+    else if (type === 'session_started' && !roles.has(session_id)) roles.set(session_id, 'viewer');
+  }
+
   function onSessionEvent(event: RdpSessionEvent): void {
     const { type } = event;
+    learnRole(event);
     if (type === 'session_started' || type === 'session_ended' || type === 'session_failed') sessionNews += 1;
     if (type === 'session_started') onStarted(event);
     else if (type === 'session_unattended')
@@ -280,17 +306,24 @@ export function createRemoteDesktop(clock: Clock) {
     else if (type === 'session_ended' || type === 'session_failed') onEnded(event);
   }
 
+  /** The broker has answered this computer's own request. Returns the computer that was asked. */
+  function settleRequest(): string {
+    const { pendingPeer } = state();
+    cancelled = endIsLate = false;
+    codeRequestPeer = null;
+    change({ pendingPeer: '' });
+    return pendingPeer;
+  }
+
   function onStarted({ session_id, session_type, role }: RdpSessionEvent): void {
     const sessionType = sessionTypeOf(session_type);
-    const livePeer = role === 'host' ? '' : state().pendingPeer;
-    cancelled = false;
-    codeRequestPeer = null;
+    // While somebody else uses this computer, its own request goes on.
+    const livePeer = roles.get(session_id) === 'host' ? '' : settleRequest();
     change({
       sessionId: String(session_id ?? ''),
       sessionType,
       livePeer,
       isViewer: role === 'viewer' || livePeer !== '',
-      pendingPeer: '',
       status:
         sessionType === 'terminal'
           ? t('widgets.content.rdp.terminalSessionActive')
@@ -300,17 +333,19 @@ export function createRemoteDesktop(clock: Clock) {
 
   function onDenied(event: RdpSessionEvent): void {
     const reason = String(event.reason ?? '');
-    const isAboutCode = CODE_REFUSALS.includes(reason);
-    if (event.local && isAboutCode) {
+    if (event.local && CODE_REFUSALS.includes(reason)) {
       change({ status: t('widgets.content.rdp.hostCodeRejected', { name: requesterName(event) }) });
       return;
     }
     // The user of this computer has declined, or has not answered.
-    if (event.role === 'host') return;
+    if (roles.get(event.session_id) !== 'host') denyRequest(reason);
+  }
 
-    change({ pendingPeer: '', status: '' });
+  function denyRequest(reason: string): void {
     const askedWithCode = codeRequestPeer;
-    codeRequestPeer = null;
+    settleRequest();
+    change({ status: '' });
+    const isAboutCode = CODE_REFUSALS.includes(reason);
     if (askedWithCode && (isAboutCode || reason === 'rejected_by_user')) {
       const codeError = rdpDenialText(t, isAboutCode ? reason : 'access_code_rejected');
       change({ codePeer: askedWithCode, codeError });
@@ -318,17 +353,23 @@ export function createRemoteDesktop(clock: Clock) {
   }
 
   function onEnded({ type, session_id, reason, local }: RdpSessionEvent): void {
-    const { sessionId } = state();
-    // A late event about an earlier request does not concern the current session.
-    if (sessionId && session_id && session_id !== sessionId) return;
-    change({ ...NO_SESSION, pendingPeer: '' });
+    const { sessionId, pendingPeer } = state();
+    const isCurrent = sessionId !== '' && (!session_id || session_id === sessionId);
+    const isHost = roles.get(session_id || sessionId) === 'host';
+    // Late events about other sessions concern neither the current one nor the pending request.
+    if (!isCurrent && (pendingPeer ? roles.has(session_id) : sessionId)) return;
+    if (!isHost && endIsLate) {
+      endIsLate = false;
+      return;
+    }
+    const wasCancelled = cancelled && !isHost;
+    if (isCurrent) change(NO_SESSION);
+    if (!isHost) settleRequest();
     if (type === 'session_failed') {
       change({ error: rdpFailureText(t, String(reason ?? ''), Boolean(local)), status: '' });
       return;
     }
-    const status = cancelled ? t('widgets.content.rdp.requestCancelled') : t('widgets.content.rdp.sessionEnded');
-    cancelled = false;
-    change({ status });
+    change({ status: t(`widgets.content.rdp.${wasCancelled ? 'requestCancelled' : 'sessionEnded'}`) });
   }
 
   const onPolicy = ({ blocked, terminal_blocked }: RdpPolicyEvent) =>
@@ -341,11 +382,16 @@ export function createRemoteDesktop(clock: Clock) {
     let stopTimer = () => {};
     const tick = () => {
       stopTimer = clock.after(REFRESH_MS, tick);
+      if (state().pendingPeer && clock.now() - requestedAt > REQUEST_MS) denyRequest('consent_timeout');
       void refresh('background');
     };
     stopTimer = clock.after(REFRESH_MS, tick);
     void refresh();
-    const on = globalThis.desktopBridge?.on;
+    const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};
+    rdpGetPendingConsent?.().then(
+      (held) => held && learnRole(held),
+      () => {},
+    );
     return endAll([on?.('rdp-session', onSessionEvent), on?.('rdp-policy-changed', onPolicy), () => stopTimer()]);
   }
 
@@ -359,7 +405,8 @@ export function createRemoteDesktop(clock: Clock) {
     cancel,
     endSession,
     chooseType: (requestType: SessionType) => change({ requestType }),
-    toggleFavourite: (deviceId: string) => change({ favourites: toggleRdpFavourite(state().favourites, deviceId) }),
+    toggleFavourite: (deviceId: string) =>
+      change({ favourites: setRdpFavourite(deviceId, !state().favourites.includes(deviceId)) }),
     dismissError: () => change({ error: '' }),
     /** Hides the message until it changes. */
     dismiss(message: 'brokerError' | 'note'): void {

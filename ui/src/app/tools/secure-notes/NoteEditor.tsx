@@ -73,7 +73,6 @@ export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditor
       <TkField
         label={t('widgets.content.secureNotes.fieldTitle')}
         placeholder={t('widgets.content.secureNotes.fieldTitlePlaceholder')}
-        autoComplete="off"
         {...field('title')}
       />
       <TkField

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../../counted.ts';
 import { SecureNotesIcon } from '../../kit/icons.ts';
@@ -20,9 +20,8 @@ export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListPr
   const { entries: notes, secrets } = screen.kept;
   const { t } = useTranslation();
   const [query, setQuery] = useState('');
-  const wanted = useDeferredValue(query);
   const texts = useNoteTexts(notes, secrets);
-  const found = useMemo(() => findNotes(notes, texts, wanted), [notes, texts, wanted]);
+  const found = useMemo(() => findNotes(notes, texts, query), [notes, texts, query]);
 
   return (
     <EntryList
@@ -46,9 +45,9 @@ export function NoteList({ screen, onBack, onAdd, onOpen, onDelete }: NoteListPr
       onAdd={onAdd}
       query={query}
       onQuery={setQuery}
-      isFound={found.length > 0}
+      found={found}
     >
-      <NoteRows found={found} texts={texts} onOpen={onOpen} onDelete={onDelete} />
+      <NoteRows found={found} addedId={screen.addedId} texts={texts} onOpen={onOpen} onDelete={onDelete} />
     </EntryList>
   );
 }

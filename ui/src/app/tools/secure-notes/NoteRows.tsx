@@ -1,26 +1,27 @@
-import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DeleteIcon, NoteIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
 import { EntryRows } from '../entries/EntryRows.tsx';
+import { shortName } from '../entries/entryText.ts';
 import { useWaiting } from '../entries/useWaiting.ts';
 import { firstNonEmptyLine, type NoteTexts, noteDateText, noteName, type SecureNote } from './note.ts';
 
 interface NoteRowsProps {
   found: SecureNote[];
+  addedId: string | null;
   texts: NoteTexts;
   onOpen: (note: SecureNote) => Promise<unknown>;
   onDelete: (note: SecureNote) => void;
 }
 
-/** Memoised, so that typing in the search does not render all rows again. */
-export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete }: NoteRowsProps) {
+export function NoteRows({ found, addedId, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
   return (
     <EntryRows
       entries={found}
+      addedId={addedId}
       row={(note, askToDelete, isHidden) => (
         <NoteRow
           note={note}
@@ -31,14 +32,16 @@ export const NoteRows = memo(function NoteRows({ found, texts, onOpen, onDelete 
         />
       )}
       question={(note) => ({
-        question: t('widgets.content.secureNotes.deleteNoteQuestion', { name: noteName(note, texts.get(note.id)) }),
+        question: t('widgets.content.secureNotes.deleteNoteQuestion', {
+          name: shortName(noteName(note, texts.get(note.id))),
+        }),
         hint: t('widgets.content.secureNotes.deleteNoteHint'),
       })}
       deleteLabel={t('widgets.content.secureNotes.delete')}
       onDelete={onDelete}
     />
   );
-});
+}
 
 interface NoteRowProps {
   note: SecureNote;

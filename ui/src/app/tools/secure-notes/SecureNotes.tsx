@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { ToolScreenProps } from '../../kit/tool/ToolContext.ts';
 import { ViewStack } from '../../kit/ViewStack.tsx';
+import { shortName } from '../entries/entryText.ts';
 import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
@@ -18,7 +19,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
   const remove = (note: SecureNote) => {
-    const name = noteName(note, kept.secrets.peek(note.secret));
+    const name = shortName(noteName(note, kept.secrets.peek(note.secret)));
     screen.remove(note, t('widgets.content.secureNotes.deletedNote', { name }));
   };
 

@@ -45,7 +45,7 @@ export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string):
 }
 
 export const noteName = ({ title, untitled }: SecureNote, text = ''): string =>
-  (untitled && cutText(firstNonEmptyLine(text), LIMITS.title)) || title;
+  (untitled && firstNonEmptyLine(text)) || title;
 
 export const firstNonEmptyLine = (text: string): string =>
   text

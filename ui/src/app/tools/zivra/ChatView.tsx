@@ -5,7 +5,6 @@ import { MenuIcon } from '../../kit/icons.ts';
 import { prefersReducedMotion } from '../../kit/media.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { useStore } from '../../store.ts';
-import { zivraBlockText } from '../toolStatus.ts';
 import { Answer } from './Answer.tsx';
 import { Composer } from './Composer.tsx';
 import { Proposal } from './Proposal.tsx';
@@ -13,7 +12,7 @@ import { Thinking } from './Thinking.tsx';
 import { ZivraAvatar } from './ZivraAvatar.tsx';
 import { ZivraMenu } from './ZivraMenu.tsx';
 import { findModel, type ZivraController, type ZivraState } from './zivraController.ts';
-import { zivraErrorText } from './zivraErrors.ts';
+import { zivraBlockText, zivraErrorText } from './zivraErrors.ts';
 
 const NO_MESSAGES: readonly never[] = [];
 

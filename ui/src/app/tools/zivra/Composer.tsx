@@ -47,6 +47,8 @@ export function Composer(props: ComposerProps) {
         <textarea
           ref={field}
           rows={1}
+          // Otherwise the browser stores the text, unencrypted.
+          autoComplete="off"
           dir={text ? 'auto' : undefined}
           value={text}
           placeholder={placeholder}

@@ -1,5 +1,5 @@
 /** The keys under which the page's storage contains the conversations and the chosen model of each account. */
-import { inTurn } from '../entries/inTurn.ts';
+import { inTurnWithPageStorage } from '../pageStorageTurns.ts';
 import { removeWidgetValue } from '../toolValues.ts';
 
 export const CONVERSATIONS = 'conversations';
@@ -21,17 +21,13 @@ export function fnv1a64Hex(text: string): string {
   return hash.toString(16).padStart(16, '0');
 }
 
-/** Only lets one window at a time change an account's conversations, because encrypting them is asynchronous. */
-export const inTurnWithConversations = <T>(storageId: string, work: () => T | Promise<T>): Promise<T> =>
-  inTurn(storageId, work);
-
 /** Deletes the conversations of an account that is removed from this computer. Never throws. */
 export async function clearZivraHistoryForAccount(account: { email: string; companyName: string }): Promise<void> {
   const parts = [account.email, account.companyName].map((part) => part.trim().toLowerCase());
   if (!parts.some(Boolean)) return;
   const storageId = zivraStorageId(parts.join('|'));
   try {
-    await inTurnWithConversations(storageId, () => {
+    await inTurnWithPageStorage(storageId, () => {
       removeWidgetValue(storageId, CONVERSATIONS);
       removeWidgetValue(storageId, MODEL_CHOICE);
     });

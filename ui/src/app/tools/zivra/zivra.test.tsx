@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ZivraAccessState, ZivraChatReply, ZivraChatRequest } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
-import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
 import { startLanguages } from '../../i18n.ts';
 import { Answer } from './Answer.tsx';
@@ -46,15 +46,21 @@ let fake: FakeBridge;
 let access: ZivraAccessState;
 let chat: (request: ZivraChatRequest) => Promise<ZivraChatReply> | ZivraChatReply;
 let close: (() => void)[];
-let settled: () => Promise<void>;
-/** Waits until all changes are stored. */
+let clock: FakeClock;
+let windows: ZivraController[];
+let unlocked: () => Promise<void>;
+/** Waits until all windows have read the conversations and stored their changes. */
 const settle = async () => {
-  await new Promise((done) => setTimeout(done));
-  await settled();
+  await vi.waitFor(() => expect(windows.every(({ state }) => state.getState().conversations)).toBe(true));
+  let isSettled = false;
+  void unlocked().then(() => {
+    isSettled = true;
+  });
+  while (!isSettled) await clock.advance(500);
 };
 
 beforeAll(async () => {
-  settled = installFakeLocks();
+  unlocked = installFakeLocks();
   await startLanguages();
 });
 beforeEach(() => {
@@ -66,6 +72,8 @@ beforeEach(() => {
   fake.host('zivra-chat', (request) => chat(request));
   globalThis.desktopBridge = fake.bridge;
   close = [];
+  clock = createFakeClock();
+  windows = [];
 });
 afterEach(async () => {
   for (const end of close) end();
@@ -78,7 +86,8 @@ const says = (text: string, ...events: { event: string; data: unknown }[]): Zivr
   events: [{ event: 'message', data: { text } }, ...events],
 });
 async function openWindow(): Promise<ZivraController> {
-  const zivra = new ZivraController(createFakeClock());
+  const zivra = new ZivraController(clock);
+  windows.push(zivra);
   close.push(zivra.watch());
   await settle();
   return zivra;
@@ -108,6 +117,16 @@ test('two windows preserve each other’s conversations, and encrypt them', asyn
   await other.send('More');
   await settle();
   expect(kept(other)).toEqual([['Second', 'You said: Second', 'More', 'You said: More']]);
+});
+
+test('when the user withdraws the agreement, the conversation is deleted before the window may close', async () => {
+  const zivra = await openWindow();
+  await zivra.send('Forget me');
+  await settle();
+  const before = localStorage.getItem(KEPT);
+  await zivra.withdraw();
+  expect(localStorage.getItem(KEPT)).not.toBe(before);
+  expect(kept(await openWindow())).toEqual([]);
 });
 
 test('a late answer is added to its own conversation, unless that was deleted', async () => {
@@ -189,8 +208,9 @@ test('the chosen model is kept while access is checked, and replaced if it is no
   await switchTo(GRANTED);
   expect(next.state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm2' });
 
-  access = { ...GRANTED, connections: [{ id: 'c1', label: '', models: [{ id: 'm1', label: 'Swift' }] }] };
-  expect((await openWindow()).state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm1' });
+  // The company may replace a model while the assistant is open.
+  await switchTo({ ...GRANTED, connections: [{ id: 'c1', label: '', models: [{ id: 'm1', label: 'Swift' }] }] });
+  expect(next.state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm1' });
 });
 
 async function openChat(): Promise<void> {

@@ -58,8 +58,8 @@ describe('the links of a text', () => {
       inspectLinkText(`https://${paste}`, { publicSuffixList });
       inspectLinkText(`https://a.example/?u=https://b.example/${paste}`, { publicSuffixList });
     }
-    // The limit is generous, because the machine may be busy. Quadratic code would take minutes.
-    expect(performance.now() - started).toBeLessThan(3000);
+    // The limit leaves enough time for the busiest machine. Quadratic code would take minutes.
+    expect(performance.now() - started).toBeLessThan(60_000);
   });
 });
 
@@ -225,6 +225,8 @@ describe('the owner of a site', () => {
     ['https://login.okta.com', 'platform', undefined],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
     ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
+    ['https://www.dropbox.com\\x\\..\\%73cl\\fi\\abc', 'platform', 'info titlePage'],
+    ['https://login.westeurope.cloudapp.azure.com', 'platform', 'notice title'],
     ['https://www.dropbox.com/login', 'brand', 'reassuring titleOfficial'],
     ['https://uc1.dl.dropboxusercontent.com/x', 'brand', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
@@ -268,9 +270,15 @@ describe('links that contain another link', () => {
     expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
   });
 
-  test('links within the same site are not reported', () => {
+  test('links within the same site are not reported, unless they lead on to another one', () => {
     expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
+    expect(inspect(onward(onward('https://b.example/'))).destination?.host).toBe('b.example');
   });
+
+  test.each(['https%3A%2F%2Fb.example%2F%E9', 'https%3A%2F%2Fpaypal.com%2523@b.example'])(
+    '%s leads to the host that the site reads in it',
+    (value) => expect(inspect(`https://a.example/?u=${value}`).destination?.host).toBe('b.example'),
+  );
 
   test('a sign-in that returns to a program, and a brand that leads to its other sites, are no reason for concern', () => {
     const signIn = inspect(

@@ -80,7 +80,12 @@ export function analyseLink(
     return makeLinkReport({ link, scheme, ...NO_HOST, findings, otherLinks, openable: openableAddress(link) });
   }
 
-  const { userInfo, hostText, port, pathPart } = splitAddress(scheme, rest);
+  const openable = openableAddress(link);
+  const parts = splitAddress(scheme, rest);
+  const { userInfo, hostText, port } = parts;
+  // Browsers resolve parts such as "/../", and read backslashes as slashes.
+  const { pathPart } =
+    isWebScheme(scheme) && openable ? splitAddress(scheme, openable.slice(scheme.length + 1)) : parts;
   const host = readHost(hostText);
   const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
   // The query of a sign-in page is about the program that asks for it.
@@ -99,10 +104,10 @@ export function analyseLink(
   findings.push(...pathFindings(pathPart, platform));
 
   const next = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
-  const destination = next && !isSameOwner(next, site) ? next : null;
+  // The site may also forward to itself, and only from there to another site.
+  const destination = next && isSameOwner(next, site) ? next.destination : next;
   if (destination) findings.push(passesOnFinding(destination, site, onward?.isSignInReturn ?? false));
 
-  const openable = openableAddress(link);
   const isMalformed = isWebScheme(scheme) && !openable;
   if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
 

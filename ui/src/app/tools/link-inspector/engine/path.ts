@@ -93,9 +93,12 @@ export function onwardLinkParameter(pathPart: string): OnwardLink | null {
   for (const piece of query.split('&')) {
     if (!piece.includes('=')) continue;
     const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
-    // Such links are often encoded twice.
-    const value = percentDecoded(percentDecoded(written)).replace(IGNORED_BY_BROWSERS, '');
-    if (!TO_ANOTHER_SITE.test(value)) continue;
+    const once = percentDecoded(written);
+    // Some links are encoded twice. Decoding others twice could turn a part of their host into a fragment.
+    const value = [once, percentDecoded(once)]
+      .map((text) => text.replace(IGNORED_BY_BROWSERS, ''))
+      .find((text) => TO_ANOTHER_SITE.test(text));
+    if (!value) continue;
     const link = value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
     const isSignInReturn = piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query);
     // Its path often names the service that one signs in with, as imitations do.

@@ -1,6 +1,6 @@
 /** Sites of large services that belong to their customers and users. */
 import type { SuffixMatch } from './publicSuffixList.ts';
-import { words } from './text.ts';
+import { percentDecoded, words } from './text.ts';
 
 /** Customers, mostly companies, get a name below these. The public suffix list has few of them. */
 const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
@@ -14,6 +14,8 @@ const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
 );
 /** Each region has its own. */
 const REGIONAL_CUSTOMER_HOST = /\.amazoncognito\.com$/;
+/** Here, anyone can rent a server with any name. The public suffix list lacks these hosts. */
+const SERVER_HOST = /^[a-z\d]+\.cloudapp\.azure\.com$/;
 
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
@@ -31,7 +33,8 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     sites.google.com docs.google.com drive.google.com script.google.com storage.cloud.google.com
     lookerstudio.google.com groups.google.com forms.office.com forms.cloud.microsoft customervoice.microsoft.com
     sway.office.com sway.cloud.microsoft onedrive.live.com 1drv.ms indd.adobe.com express.adobe.com
-    googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com
+    googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
+    dl.dropbox.com paper.dropbox.com acrobat.adobe.com share.icloud.com
   `),
 );
 /** The same in a part of a brand's own site. */
@@ -46,8 +49,9 @@ export interface TenantMatch extends SuffixMatch {
 export function matchTenant(match: SuffixMatch, labels: readonly string[]): TenantMatch {
   for (let start = 1; start < labels.length - 1; start++) {
     const suffix = labels.slice(start).join('.');
-    if (!CUSTOMER_HOSTS.has(suffix)) continue;
     const name = labels[start - 1] ?? '';
+    if (SERVER_HOST.test(suffix)) return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer: false };
+    if (!CUSTOMER_HOSTS.has(suffix)) continue;
     if (OWN_NAMES.has(name)) break;
     return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer: true };
   }
@@ -55,4 +59,4 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
 }
 
 export const isSharedPage = (owner: string, host: string, pathPart: string): boolean =>
-  SHARED_HOSTS.has(owner) || SHARED_HOSTS.has(host) || SHARED_PAGES.test(host + pathPart);
+  SHARED_HOSTS.has(owner) || SHARED_HOSTS.has(host) || SHARED_PAGES.test(host + percentDecoded(pathPart));

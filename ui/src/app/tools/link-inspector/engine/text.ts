@@ -36,7 +36,9 @@ export function percentDecodeStrict(text: string): string | null {
     return null;
   }
 }
-export const percentDecoded = (text: string): string => percentDecodeStrict(text) ?? text;
+/** Next to invalid escapes, at least those of ASCII characters are decoded, because web sites do that too. */
+export const percentDecoded = (text: string): string =>
+  percentDecodeStrict(text) ?? text.replace(/%[0-7][\da-f]/gi, decodeURIComponent);
 
 const WORD = String.raw`[\p{L}\p{M}\p{N}]+`;
 /**

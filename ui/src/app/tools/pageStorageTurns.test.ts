@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { createFakeClock } from '../../../testing/fakeClock.ts';
+import { createFakeClock } from '../../testing/fakeClock.ts';
+import { delay } from '../clock.ts';
 
 test('a window keeps its turn until the others have received its last change', async () => {
   const clock = createFakeClock();
@@ -7,16 +8,17 @@ test('a window keeps its turn until the others have received its last change', a
   const openWindow = async () => {
     vi.resetModules();
     const { inTurnWithPageStorage } = await import('./pageStorageTurns.ts');
-    return (name: string) => inTurnWithPageStorage('list', () => void done.push(name), clock);
+    const work = (name: string) => delay(400, clock).then(() => void done.push(name));
+    return (name: string) => void inTurnWithPageStorage('list', () => work(name), clock);
   };
   const [one, other] = [await openWindow(), await openWindow()];
-  await one('one');
-  const waiting = other('other');
-  await clock.advance(400);
-  await one('one again');
-  await clock.advance(400);
+  one('one');
+  await clock.advance(100);
+  other('other');
+  await clock.advance(700);
+  one('one again');
+  await clock.advance(800);
   expect(done).toEqual(['one', 'one again']);
   await clock.advance(1000);
-  await waiting;
   expect(done).toEqual(['one', 'one again', 'other']);
 });

@@ -1,0 +1,36 @@
+import { type Clock, delay, systemClock } from '../clock.ts';
+
+/** The time for a change to reach all windows. With thousands of entries, it takes a third of that. */
+const DELIVERY_MS = 500;
+
+/** The last work in each turn that this window has or waits for. It never rejects. */
+const turns = new Map<string, Promise<unknown>>();
+
+/**
+ * Lets only one window at a time change data in the page's storage, and runs the works of this window one after the
+ * other. Changes reach the other windows with a delay, so a window keeps its turn until then. Otherwise, the next window
+ * could overwrite a change that it has not received yet.
+ */
+export function inTurnWithPageStorage<T>(name: string, work: () => T | Promise<T>, clock: Clock = systemClock) {
+  const result = (turns.get(name) ?? takeTurn(name, clock)).then(work);
+  turns.set(
+    name,
+    result.catch(() => {}),
+  );
+  return result;
+}
+
+function takeTurn(name: string, clock: Clock): Promise<void> {
+  return new Promise((begin) => {
+    void navigator.locks.request(`orvex.${name}.storage`, async () => {
+      begin();
+      let last: Promise<unknown> | undefined;
+      do {
+        last = turns.get(name);
+        await last;
+        await delay(DELIVERY_MS, clock);
+      } while (last !== turns.get(name));
+      turns.delete(name);
+    });
+  });
+}
