@@ -163,13 +163,14 @@ test('a window over everything stays above a full-screen one, and is reduced to 
     { transparent: true, overEverything: true, bounds: { ...PLACE, width: 200, height: 200 } },
   );
   await real.open('<html style="background: #39c" onclick="document.documentElement.requestFullscreen()">');
-  await xdotool('mousemove', PLACE.x + 300, PLACE.y + 300, 'click', 1);
   await window.setBounds({ x: 10, y: 10, width: 200, height: 200 });
   const colorAt = async (x: number, y: number) => {
     const shot = await run('import', '-window', 'root', '-crop', `1x1+${x}+${y}`, '-depth', 8, 'txt:');
     return shot.match(/#\w{6}/)?.[0];
   };
   await eventually(async () => {
+    // On a busy machine, the new page may miss a click.
+    await xdotool('mousemove', PLACE.x + 300, PLACE.y + 300, 'click', 1);
     expect(await colorAt(30, 30)).toBe('#3399CC');
     expect(await colorAt(110, 110)).toBe('#EE6633');
   });
