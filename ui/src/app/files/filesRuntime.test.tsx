@@ -229,6 +229,23 @@ test('transfers continue while the page reloads', async () => {
   expect(history()).toHaveLength(3);
 });
 
+test('a file that the page was still reading when it reloaded has failed, even if an earlier one has not', async () => {
+  await clock.advance(5000);
+  push(roster(true));
+  const unread = file();
+  unread.slice = () => Object.assign(new Blob(), { arrayBuffer: () => new Promise<ArrayBuffer>(() => {}) });
+  files.toggleUserSelection('Eve');
+  files.setSelectedFile(unread);
+  void files.submit();
+  await clock.advance(0);
+
+  stop();
+  fake.host('get-earlier-answer', () => ({ ok: true, status: 200, headers: {}, body_type: 'json', body: {} }));
+  load();
+  await clock.advance(0);
+  expect(history()).toMatchObject([{ kind: 'drive', outcome: 'failed' }]);
+});
+
 test("the sender's name is shown, even if the lists arrive after the question", async () => {
   fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
   expect(files.incoming.getState().question?.senderName).toBe('');
