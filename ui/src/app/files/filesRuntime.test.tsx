@@ -246,11 +246,16 @@ test('a file that the page was still reading when it reloaded has failed, even i
   expect(history()).toMatchObject([{ kind: 'drive', outcome: 'failed' }]);
 });
 
-test("the sender's name is shown, even if the lists arrive after the question", async () => {
+test("the senders' names are shown, even if the lists arrive after the question or the answer", async () => {
+  fake.push('vpn-status', { qkd_receive: 'From: lnx3, File: b.pdf, Size: 7', source: 'socket', ts: 1 });
+  await clock.advance(500);
+  files.incoming.answer(true, '/tmp');
   fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
   expect(files.incoming.getState().question?.senderName).toBe('');
   await clock.advance(5000);
   expect(files.incoming.getState().question?.senderName).toBe('Ben');
+  expect(files.incoming.getState().transfers[0]?.senderName).toBe('Eve');
+  fake.push('qkd-status', { message: 'File saved to: /tmp/b.pdf', role: 'listener', source: 'socket', ts: 1 });
   files.incoming.answer(true, '/tmp');
   expect([fake.sent.at(-1)?.channel, qkdActivity.getState()]).toEqual(['qkd-prompt-response', 'receiving']);
 
@@ -260,5 +265,5 @@ test("the sender's name is shown, even if the lists arrive after the question", 
     'idle',
   ]);
   fake.push('qkd-status', { message: 'File saved to: /tmp/a.pdf', role: 'listener', source: 'socket', ts: 1 });
-  expect(history()).toMatchObject([{ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] }]);
+  expect(history()[0]).toMatchObject({ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] });
 });
