@@ -246,6 +246,24 @@ test('a file that the page was still reading when it reloaded has failed, even i
   expect(history()).toMatchObject([{ kind: 'drive', outcome: 'failed' }]);
 });
 
+test('an offer that is refused while the page reloads shows the reason', async () => {
+  fake.backend('/upload_file_via_qkd', () => new Promise(() => {}));
+  await clock.advance(5000);
+  push(roster(true));
+  files.setSendMode('direct');
+  files.selectDirectRecipient('lnx2');
+  files.setSelectedFile(file());
+  void files.submit();
+  await clock.advance(0);
+
+  stop();
+  const refusal = { ok: true, status: 200, headers: {}, body_type: 'json', body: { error: 'Busy' } };
+  fake.host('get-earlier-answer', () => refusal);
+  load();
+  await clock.advance(0);
+  expect(files.direct.getState()).toMatchObject({ phase: 'error', message: 'Busy' });
+});
+
 test("the senders' names are shown, even if the lists arrive after the question or the answer", async () => {
   fake.push('vpn-status', { qkd_receive: 'From: lnx3, File: b.pdf, Size: 7', source: 'socket', ts: 1 });
   await clock.advance(500);

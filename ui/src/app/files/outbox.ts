@@ -24,7 +24,7 @@ import { type DirectOffer, isUnderWay } from './sending.ts';
 import { addTransferRecord, type TransferPeer } from './transferHistory.ts';
 import {
   drivePart,
-  earlierAnswer,
+  earlierOffer,
   earlierUpload,
   OfferRefused,
   openCompanyDrive,
@@ -247,7 +247,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     return awaitOffer(answer);
   }
 
-  async function awaitOffer(answer: Promise<unknown>): Promise<boolean> {
+  async function awaitOffer(answer: Promise<void>): Promise<boolean> {
     try {
       await answer;
       direct.tell({ type: 'offered', at: clock.now() });
@@ -263,7 +263,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     if (!running && !direct.getState().offering) return;
     change({ uploading: true });
     if (running) await awaitUpload(running, running.isSent ? earlierUpload() : Promise.reject(new Error('Not sent.')));
-    else await awaitOffer(earlierAnswer('POST /upload_file_via_qkd'));
+    else await awaitOffer(earlierOffer());
     change({ uploading: false });
   }
 

@@ -44,13 +44,19 @@ export async function openCompanyDrive(): Promise<void> {
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
-/** The answer to a request that the page has sent before it was reloaded. Rejects if the request has failed. */
-export async function earlierAnswer(endpoint: Endpoint): Promise<EndpointResponse> {
+/** The answer to a request that the page has sent before it was reloaded, also if the backend reports a failure. */
+async function earlierResponse(endpoint: Endpoint): Promise<EndpointResponse> {
   const getEarlierAnswer = bridgeFunction('getEarlierAnswer', 'The endpoint bridge is unavailable.');
   const response = await getEarlierAnswer(endpoint.split(' ')[1] ?? '');
-  const body = readEndpointBody(response);
-  if (!response?.ok) throw new Error(refusalText(body));
-  return { ...response, body };
+  if (!response) throw new Error('There is no earlier answer.');
+  return { ...response, body: readEndpointBody(response) };
+}
+
+/** Rejects if the request has failed. */
+export async function earlierAnswer(endpoint: Endpoint): Promise<unknown> {
+  const { ok, body } = await earlierResponse(endpoint);
+  if (!ok) throw new Error(refusalText(body));
+  return body;
 }
 
 type FilePart = UploadFilePart | LocalFilePart;
@@ -90,7 +96,7 @@ export async function uploadFileToDrive(part: FilePart, upload: DriveUpload): Pr
   return driveMessage(reply);
 }
 
-export const earlierUpload = async (): Promise<string> => driveMessage((await earlierAnswer('POST /upload_file')).body);
+export const earlierUpload = async (): Promise<string> => driveMessage(await earlierAnswer('POST /upload_file'));
 
 function driveMessage(reply: unknown): string {
   const { message, error } = asRecord(reply) ?? {};
@@ -115,9 +121,16 @@ export async function uploadFileViaQkd(
 ): Promise<void> {
   if (!path) throw new Error('Selected file does not expose a local path.');
   if (!destinationIp) throw new Error('No destination IP provided.');
-  const { ok, status, body } = await fetchEndpointResponse('POST /upload_file_via_qkd', {
+  const response = await fetchEndpointResponse('POST /upload_file_via_qkd', {
     form: { sender, receiver, file_size: String(fileSize), file_path: path, destination_ip: destinationIp },
   });
+  requireOffered(response);
+}
+
+export const earlierOffer = async (): Promise<void> =>
+  requireOffered(await earlierResponse('POST /upload_file_via_qkd'));
+
+function requireOffered({ ok, status, body }: EndpointResponse): void {
   const fields = asRecord(body) ?? {};
   const error = typeof fields.error === 'string' ? fields.error.trim() : '';
   if (error && (status === 409 || (ok && !('status' in fields)))) throw new OfferRefused(error);
