@@ -1,6 +1,7 @@
 """The addresses that the URL scorer learns from: listed ones, and invented ones of kinds that the lists hardly have."""
 
 import base64
+import collections
 import functools
 import gzip
 import hashlib
@@ -8,6 +9,7 @@ import html
 import pathlib
 import re
 import string
+import subprocess
 from urllib.parse import quote
 
 HERE = pathlib.Path(__file__).parent
@@ -82,8 +84,11 @@ def filter_list(name):
 
 
 def read_companies():
-    """The sites of companies that measure their visitors, so mostly of large ones."""
-    hosts = re.findall(COMPANY_HOST + r"([a-z0-9.-]+\.[a-z]{2,})\^$", filter_list("easyprivacy.txt"))
+    """Sites that measure their visitors or show advertisements: companies, shops, newspapers, forums."""
+    rules = filter_list("easyprivacy.txt") + filter_list("easylist.txt")
+    hosts = re.findall(COMPANY_HOST + r"([a-z0-9.-]+\.[a-z]{2,})\^$", rules)
+    for listed in re.findall(r"(?m)^([a-z0-9.,-]+)#[@?$]*#", rules):
+        hosts += listed.split(",")
     sites = {site_of(host) for host in hosts}
     return sorted(site for site in sites if "." in site and use_of(site) != "test")
 
@@ -96,6 +101,17 @@ def read_recent_scams(dice):
         site = site_of(host_of(link))
         if site not in SUFFIXES and use_of(site) != "test":
             yield link, 1, site
+
+
+def read_homepages():
+    """Of the programs in Debian, at most three of a site."""
+    packages = subprocess.run(["apt-cache", "dumpavail"], capture_output=True, text=True, check=True).stdout
+    found = collections.Counter()
+    for link in sorted(set(re.findall(r"(?m)^Homepage: (https?://\S+)$", packages))):
+        site = site_of(host_of(link))
+        found[site] += 1
+        if found[site] <= 3 and use_of(host_of(link)) != "test":
+            yield link, 0, site
 
 
 def read_words(name):
@@ -147,7 +163,17 @@ TRADES = (
     "optik padaria panaderia parish pizzeria pottery praxis quilt radio reisen restaurant ristorante runners schule "
     "skiclub sport studio surf svetlo tennis theater tierarzt tours travel tsv turismo verein viajes vino wandern yoga"
 ).split()
-ENDINGS = "com com com de de fr es pt it nl pl se ch at be dk co.uk com.br org org net eu info blog shop club cafe".split()
+ENDINGS = (
+    "com com com com com de de fr es pt it nl pl se ch at be dk fi no cz hu ro gr ie ca us in jp co.uk co.uk com.br com.au "
+    "co.nz com.mx com.ar co.za com.tr org org net eu info io io co co me app dev ai tv cc blog shop store club cafe online "
+    "site xyz tech life live space studio design art news media agency digital world one works berlin wien cat eus"
+).split()
+BLOG_HOSTS = (
+    "wordpress.com blogspot.com substack.com medium.com tumblr.com github.io gitlab.io ghost.io neocities.org jimdofree.com "
+    "wixsite.com squarespace.com weebly.com over-blog.com hatenablog.com livejournal.com typepad.com readthedocs.io "
+    "bandcamp.com netlify.app vercel.app pages.dev canalblog.com micro.blog bearblog.dev itch.io"
+).split()
+FRONTS = "blog shop forum m en de fr es old new my www2 wiki docs store tienda boutique news community app lists".split()
 FIRST_NAMES = "anna ben carla david emma felipe grace henry ines jonas katrin luis maria nina oliver paula sofia tom".split()
 LETTERS_AND_DIGITS = string.ascii_letters + string.digits
 
@@ -176,12 +202,16 @@ def invented_title(dice):
 
 
 def small_site(sites, dice):
-    """Clubs, shops and people call their sites after what they do and where they live."""
+    """Clubs, shops and people call their sites after what they do and where they live, or by a few letters."""
+    if dice.random() < 0.15:
+        return "".join(dice.choices(string.ascii_lowercase, k=dice.randint(2, 5))) + "." + dice.choice(ENDINGS)
     place = first_label(dice.choice(sites))
+    if dice.random() < 0.3:
+        return f"{place}.{dice.choice(BLOG_HOSTS + ENDINGS)}"
     words = [dice.choice(TRADES), dice.choice([place, place, dice.choice(FIRST_NAMES), dice.choice(dice.choice(LANGUAGES))])]
     dice.shuffle(words)
     name = quote(dice.choice(["-", "-", ""]).join(words)).replace("%", "")
-    return f"{name}.{dice.choice(ENDINGS)}"
+    return f"{name}.{dice.choice(BLOG_HOSTS if dice.random() < 0.2 else ENDINGS)}"
 
 
 def first_label(site):
@@ -298,8 +328,9 @@ class Inventor:
         return fill(page, dice.choice(sites), self.sites, dice)
 
     def ordinary_page(self, dice):
-        site = dice.choice([dice.choice(self.sites), dice.choice(self.ordinary), small_site(self.ordinary, dice)])
-        front = dice.choice(["", "www.", "www.", f"{dice.choice(WORDS)}."])
+        small = small_site(self.sites, dice)
+        site = dice.choice([dice.choice(self.sites), dice.choice(self.companies), dice.choice(self.ordinary), small])
+        front = dice.choice(["", "", "www.", "www.", "www.", f"{dice.choice(WORDS)}.", f"{dice.choice(FRONTS)}."])
         while True:
             link = fill(front + dice.choice(ORDINARY_PAGES), site, self.sites, dice)
             if use_of(host_of(link)) != "test":

@@ -21,6 +21,7 @@ from addresses import (
     Inventor,
     local_address,
     read_companies,
+    read_homepages,
     read_lists,
     read_recent_scams,
     restyle,
@@ -32,12 +33,12 @@ from tokens import MASK, MAX_TOKENS, PAD, Tokenizer, learn_tokens
 HERE = pathlib.Path(__file__).parent
 
 # Models that began differently judge together: each alone has odd ideas of some addresses.
-SEEDS = (1, 2, 3)
+SEEDS = (1, 2, 3, 4)
 EPOCHS = 8
 BATCH = 256
 LEARNING_RATE = 3e-3
 # How many of each kind are invented anew for each epoch.
-INVENTED = {"ordinary_page": 14000, "company_page": 18000, "service_page": 8000, "article": 2000, "scam": 7000}
+INVENTED = {"ordinary_page": 20000, "company_page": 18000, "service_page": 10000, "article": 2000, "scam": 7000}
 
 # Of the harmless addresses that it was not trained on, so many may reach the mild warning.
 FALSE_ALARMS = 0.003
@@ -135,7 +136,7 @@ class Report:
 
 
 def main(folder):
-    listed = [*read_lists(folder), *read_recent_scams(random.Random(0))]
+    listed = [*read_lists(folder), *read_homepages(), *read_recent_scams(random.Random(0))]
     companies = read_companies()
     ordinary = sorted({site for _, is_scam, site in listed if not is_scam and "." in site})
     # What strangers put on a well-known service has the service's own kind of address.
