@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
 import { CHOSEN_BY_USER, type OScreenControlMessage } from '../../contract/index.ts';
-import { screenPixels } from '../../platform/rects.ts';
-import type { DesktopWindow } from '../../platform/types.ts';
+import { sameRect, screenPixels } from '../../platform/rects.ts';
+import type { DesktopWindow, Rect } from '../../platform/types.ts';
 import { recordOf, textOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { captureMessage, toUnsigned } from './captureMessage.ts';
@@ -20,6 +20,8 @@ interface OScreenCapture {
   readyWaiters: ((ready: boolean) => void)[];
   /** Messages for the page, until it listens. */
   pendingControl: OScreenControlMessage[];
+  /** The part of the desktop that the backend was told of. */
+  region: Rect | null;
 }
 
 type Control = { type: 'ack'; seq: number } | { type: 'keyframe' };
@@ -44,6 +46,7 @@ export function createScreenCapture(services: Services) {
       rendererReady: false,
       readyWaiters: [],
       pendingControl: [],
+      region: null,
     };
     oscreenCaptures.set(sessionId, capture);
     capture.server = openFrameSocket(services, {
@@ -124,13 +127,20 @@ export function createScreenCapture(services: Services) {
     });
   }
 
-  /** The backend needs the region to position the viewer's clicks. */
   function chooseSource(capture: OScreenCapture): string {
+    tellRegion(capture);
+    return platform.readDisplay?.id ?? CHOSEN_BY_USER;
+  }
+
+  /** The backend needs the region to position the viewer's clicks. */
+  function tellRegion(capture: OScreenCapture): void {
     const display = platform.readDisplay;
-    if (!display) return CHOSEN_BY_USER;
-    const { x, y, width: w, height: h } = screenPixels(display.bounds, display.scaleFactor);
+    if (!display) return;
+    const region = screenPixels(display.bounds, display.scaleFactor);
+    if (capture.region && sameRect(capture.region, region)) return;
+    capture.region = region;
+    const { x, y, width: w, height: h } = region;
     writeOScreenPipeMessage(capture.frames, { type: 'region', x, y, w, h });
-    return display.id;
   }
 
   return {
@@ -156,6 +166,8 @@ export function createScreenCapture(services: Services) {
           const message = captureMessage(fields, bytes);
           if (message?.type === 'error')
             log.devError(`Orvex Screen: capture for ${capture.sessionId}:`, message.reason, message.detail);
+          // The resolution of the display may have changed.
+          if (message?.type === 'config') tellRegion(capture);
           if (message)
             writeOScreenPipeMessage(capture.frames, message, (message.type === 'frame' && bytes) || undefined);
         },

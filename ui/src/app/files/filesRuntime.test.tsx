@@ -229,11 +229,51 @@ test('transfers continue while the page reloads', async () => {
   expect(history()).toHaveLength(3);
 });
 
-test("the sender's name is shown, even if the lists arrive after the question", async () => {
+test('a file that the page was still reading when it reloaded has failed, even if an earlier one has not', async () => {
+  await clock.advance(5000);
+  push(roster(true));
+  const unread = file();
+  unread.slice = () => Object.assign(new Blob(), { arrayBuffer: () => new Promise<ArrayBuffer>(() => {}) });
+  files.toggleUserSelection('Eve');
+  files.setSelectedFile(unread);
+  void files.submit();
+  await clock.advance(0);
+
+  stop();
+  fake.host('get-earlier-answer', () => ({ ok: true, status: 200, headers: {}, body_type: 'json', body: {} }));
+  load();
+  await clock.advance(0);
+  expect(history()).toMatchObject([{ kind: 'drive', outcome: 'failed' }]);
+});
+
+test('an offer that is refused while the page reloads shows the reason', async () => {
+  fake.backend('/upload_file_via_qkd', () => new Promise(() => {}));
+  await clock.advance(5000);
+  push(roster(true));
+  files.setSendMode('direct');
+  files.selectDirectRecipient('lnx2');
+  files.setSelectedFile(file());
+  void files.submit();
+  await clock.advance(0);
+
+  stop();
+  const refusal = { ok: true, status: 200, headers: {}, body_type: 'json', body: { error: 'Busy' } };
+  fake.host('get-earlier-answer', () => refusal);
+  load();
+  await clock.advance(0);
+  expect(files.direct.getState()).toMatchObject({ phase: 'error', message: 'Busy' });
+});
+
+test("the senders' names are shown, even if the lists arrive after the question or the answer", async () => {
+  fake.push('vpn-status', { qkd_receive: 'From: lnx3, File: b.pdf, Size: 7', source: 'socket', ts: 1 });
+  await clock.advance(500);
+  files.incoming.answer(true, '/tmp');
   fake.push('vpn-status', { qkd_receive: 'From: lnx2, File: a.pdf, Size: 5', source: 'socket', ts: 1 });
   expect(files.incoming.getState().question?.senderName).toBe('');
   await clock.advance(5000);
   expect(files.incoming.getState().question?.senderName).toBe('Ben');
+  expect(files.incoming.getState().transfers[0]?.senderName).toBe('Eve');
+  fake.push('qkd-status', { message: 'File saved to: /tmp/b.pdf', role: 'listener', source: 'socket', ts: 1 });
   files.incoming.answer(true, '/tmp');
   expect([fake.sent.at(-1)?.channel, qkdActivity.getState()]).toEqual(['qkd-prompt-response', 'receiving']);
 
@@ -243,5 +283,5 @@ test("the sender's name is shown, even if the lists arrive after the question", 
     'idle',
   ]);
   fake.push('qkd-status', { message: 'File saved to: /tmp/a.pdf', role: 'listener', source: 'socket', ts: 1 });
-  expect(history()).toMatchObject([{ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] }]);
+  expect(history()[0]).toMatchObject({ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] });
 });

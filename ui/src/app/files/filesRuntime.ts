@@ -70,7 +70,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       on?.('vpn-status', (event) => {
         if ('qkd_receive' in event) {
           incoming.tell({ type: 'asked', prompt: event.qkd_receive, at: clock.now() });
-          nameSender();
+          nameSenders();
         } else if ('qkd_receive_closed' in event) {
           incoming.tell({ type: 'withdrawn', prompt: event.closed_prompt });
         }
@@ -92,11 +92,13 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     return ends.filter((end) => end !== undefined);
   }
 
-  /** The lists with the sender's name may arrive after the question. */
-  function nameSender() {
-    const { question } = incoming.getState();
-    const senderName = question && !question.senderName && nameOf(question.senderId);
-    if (senderName) incoming.tell({ type: 'senderNamed', senderName });
+  /** The lists with the names may arrive after the question, or even after the answer. */
+  function nameSenders() {
+    const { question, transfers } = incoming.getState();
+    for (const { senderId, senderName } of question ? [question, ...transfers] : transfers) {
+      const name = senderName ? '' : nameOf(senderId);
+      if (name) incoming.tell({ type: 'senderNamed', senderId, senderName: name });
+    }
   }
 
   function onPageOpened() {
@@ -141,7 +143,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       follow(isPageOpen, (isOpen) => void (isOpen && onPageOpened())),
       follow(activity, (now) => void qkdActivity.setState(now)),
       recipients.subscribe(outbox.deselectUnlisted),
-      recipients.subscribe(nameSender),
+      recipients.subscribe(nameSenders),
       direct.start(),
     ]);
   }

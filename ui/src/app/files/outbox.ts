@@ -23,10 +23,12 @@ import {
 import { type DirectOffer, isUnderWay } from './sending.ts';
 import { addTransferRecord, type TransferPeer } from './transferHistory.ts';
 import {
-  earlierAnswer,
+  drivePart,
+  earlierOffer,
   earlierUpload,
   OfferRefused,
   openCompanyDrive,
+  readablePath,
   uploadFileToDrive,
   uploadFileViaQkd,
 } from './transferRequests.ts';
@@ -44,6 +46,8 @@ export interface DriveUploadSnapshot {
 interface RunningUpload extends Omit<DriveUploadSnapshot, 'isDone'> {
   accountKey: string;
   peers: TransferPeer[];
+  /** The backend has got the request. Before, the page may still be reading the file. */
+  isSent: boolean;
 }
 
 /** The content of the form, and the state of the last upload. */
@@ -181,13 +185,18 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       groups,
       accountKey: historyAccountKey.getState(),
       peers: drivePeers(selection, activeUsers),
+      isSent: false,
     };
     kept.write(running);
-    const answer = uploadFileToDrive(file, {
-      senderUsername: resolveSenderUsername(bootstrap),
-      senderIp: plainText(network.getState().connectionData?.['Local IP']),
-      receivers: driveReceivers(selection, activeUsers, bootstrap),
-      groups,
+    const answer = drivePart(file).then((part) => {
+      kept.write({ ...running, isSent: true });
+      return uploadFileToDrive(part, {
+        fileSize: file.size,
+        senderUsername: resolveSenderUsername(bootstrap),
+        senderIp: plainText(network.getState().connectionData?.['Local IP']),
+        receivers: driveReceivers(selection, activeUsers, bootstrap),
+        groups,
+      });
     });
     return awaitUpload(running, answer);
   }
@@ -226,17 +235,19 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     };
     change({ uploadStatus: t('files.notice.sendingDirectly') });
     await direct.whenFree();
-    direct.tell({ type: 'offering', offer: offered });
-    return awaitOffer(
-      uploadFileViaQkd(file, {
+    const answer = readablePath(file).then((path) => {
+      direct.tell({ type: 'offering', offer: offered });
+      return uploadFileViaQkd(path, {
+        fileSize: file.size,
         sender: selfCommonname(startup.getState().bootstrap),
         receiver: recipient.commonname,
         destinationIp: recipient.localIp,
-      }),
-    );
+      });
+    });
+    return awaitOffer(answer);
   }
 
-  async function awaitOffer(answer: Promise<unknown>): Promise<boolean> {
+  async function awaitOffer(answer: Promise<void>): Promise<boolean> {
     try {
       await answer;
       direct.tell({ type: 'offered', at: clock.now() });
@@ -251,7 +262,8 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     const running = kept.read();
     if (!running && !direct.getState().offering) return;
     change({ uploading: true });
-    await (running ? awaitUpload(running, earlierUpload()) : awaitOffer(earlierAnswer('POST /upload_file_via_qkd')));
+    if (running) await awaitUpload(running, running.isSent ? earlierUpload() : Promise.reject(new Error('Not sent.')));
+    else await awaitOffer(earlierOffer());
     change({ uploading: false });
   }
 

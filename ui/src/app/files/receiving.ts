@@ -42,7 +42,7 @@ export const NOTHING_RECEIVED: ReceivingState = {
 
 export type ReceivingEvent =
   | { type: 'asked'; prompt: string; at: number }
-  | { type: 'senderNamed'; senderName: string }
+  | { type: 'senderNamed'; senderId: string; senderName: string }
   /** Without a text, the current question is withdrawn. */
   | { type: 'withdrawn'; prompt?: string }
   | { type: 'answered'; accept: boolean; folder: string; at: number; accountKey: string }
@@ -90,8 +90,12 @@ export function reduceReceiving(state: ReceivingState, event: ReceivingEvent): R
       const asked = { ...parseQkdReceiveMessage(promptText), senderName: '', promptText, askedAt: event.at };
       return become({ question: asked });
     }
-    case 'senderNamed':
-      return become({ question: question && { ...question, senderName: event.senderName } });
+    case 'senderNamed': {
+      const { senderId, senderName } = event;
+      const named = <Asked extends QkdReceiveRequest>(asked: Asked): Asked =>
+        asked.senderId === senderId ? { ...asked, senderName } : asked;
+      return become({ question: question && named(question), transfers: transfers.map(named) });
+    }
     case 'withdrawn': {
       const isMeant = event.prompt === undefined || event.prompt.trim() === question?.promptText;
       return question && isMeant ? become({ question: null, aborted: t('files.aborted.withdrawn') }) : become({});

@@ -1,5 +1,5 @@
 /** The backend calls of the file transfer. */
-import type { Endpoint, EndpointResponse } from '../../../../contract/index.ts';
+import type { Endpoint, EndpointResponse, LocalFilePart, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
 import { plainText } from '../plainText.ts';
 import { readFileAsBase64 } from '../readFileAsBase64.ts';
@@ -44,45 +44,59 @@ export async function openCompanyDrive(): Promise<void> {
   if (!isOpen) throw new Error('Unable to open company drive window.');
 }
 
-/** The answer to a request that the page has sent before it was reloaded. Rejects if the request has failed. */
-export async function earlierAnswer(endpoint: Endpoint): Promise<EndpointResponse> {
+/** The answer to a request that the page has sent before it was reloaded, also if the backend reports a failure. */
+async function earlierResponse(endpoint: Endpoint): Promise<EndpointResponse> {
   const getEarlierAnswer = bridgeFunction('getEarlierAnswer', 'The endpoint bridge is unavailable.');
   const response = await getEarlierAnswer(endpoint.split(' ')[1] ?? '');
-  const body = readEndpointBody(response);
-  if (!response?.ok) throw new Error(refusalText(body));
-  return { ...response, body };
+  if (!response) throw new Error('There is no earlier answer.');
+  return { ...response, body: readEndpointBody(response) };
 }
 
+/** Rejects if the request has failed. */
+export async function earlierAnswer(endpoint: Endpoint): Promise<unknown> {
+  const { ok, body } = await earlierResponse(endpoint);
+  if (!ok) throw new Error(refusalText(body));
+  return body;
+}
+
+type FilePart = UploadFilePart | LocalFilePart;
+
 interface DriveUpload {
+  fileSize: number;
   senderUsername: string;
   senderIp: string;
   receivers: { name: string; ip: string }[];
   groups: string[];
 }
 
-/** Returns the drive's message about the upload, which may be empty. */
-export async function uploadFileToDrive(file: File, upload: DriveUpload): Promise<string> {
+/** Reads the file if the backend cannot, which may take a while. */
+export async function drivePart(file: File): Promise<FilePart> {
   const about = {
     field: 'file',
     filename: file.name || 'upload.bin',
     content_type: file.type || 'application/octet-stream',
   };
   const path = await readablePath(file);
+  // A file that was dragged from another program may not have a path.
+  return path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) };
+}
+
+/** Returns the drive's message about the upload, which may be empty. */
+export async function uploadFileToDrive(part: FilePart, upload: DriveUpload): Promise<string> {
   const reply = await fetchEndpoint('POST /upload_file', {
     form: {
       sender_username: upload.senderUsername,
       sender_ip: upload.senderIp,
       receiver_users: JSON.stringify(upload.receivers.map(({ name, ip }) => ({ [name]: { ip } }))),
       receiver_group: JSON.stringify(upload.groups),
-      file_size: String(file.size),
+      file_size: String(upload.fileSize),
     },
-    // A file that was dragged from another program may not have a path.
-    files: [path ? { ...about, path } : { ...about, data: await readFileAsBase64(file) }],
+    files: [part],
   });
   return driveMessage(reply);
 }
 
-export const earlierUpload = async (): Promise<string> => driveMessage((await earlierAnswer('POST /upload_file')).body);
+export const earlierUpload = async (): Promise<string> => driveMessage(await earlierAnswer('POST /upload_file'));
 
 function driveMessage(reply: unknown): string {
   const { message, error } = asRecord(reply) ?? {};
@@ -93,17 +107,30 @@ function driveMessage(reply: unknown): string {
 /** The backend refuses to send the file. The message is its reason. */
 export class OfferRefused extends Error {}
 
+interface DirectUpload {
+  fileSize: number;
+  sender: string;
+  receiver: string;
+  destinationIp: string;
+}
+
 /** Offers the file to a colleague's device; the backend reads it from the disk. */
 export async function uploadFileViaQkd(
-  file: File,
-  { sender, receiver, destinationIp }: { sender: string; receiver: string; destinationIp: string },
+  path: string,
+  { fileSize, sender, receiver, destinationIp }: DirectUpload,
 ): Promise<void> {
-  const path = await readablePath(file);
   if (!path) throw new Error('Selected file does not expose a local path.');
   if (!destinationIp) throw new Error('No destination IP provided.');
-  const { ok, status, body } = await fetchEndpointResponse('POST /upload_file_via_qkd', {
-    form: { sender, receiver, file_size: String(file.size), file_path: path, destination_ip: destinationIp },
+  const response = await fetchEndpointResponse('POST /upload_file_via_qkd', {
+    form: { sender, receiver, file_size: String(fileSize), file_path: path, destination_ip: destinationIp },
   });
+  requireOffered(response);
+}
+
+export const earlierOffer = async (): Promise<void> =>
+  requireOffered(await earlierResponse('POST /upload_file_via_qkd'));
+
+function requireOffered({ ok, status, body }: EndpointResponse): void {
   const fields = asRecord(body) ?? {};
   const error = typeof fields.error === 'string' ? fields.error.trim() : '';
   if (error && (status === 409 || (ok && !('status' in fields)))) throw new OfferRefused(error);
@@ -111,7 +138,7 @@ export async function uploadFileViaQkd(
 }
 
 /** Rejects for a folder, and for a file that has changed since it was selected, because its size would be wrong. */
-async function readablePath(file: File): Promise<string> {
+export async function readablePath(file: File): Promise<string> {
   await file.slice(0, 1).arrayBuffer();
   return globalThis.desktopBridge?.getPathForFile?.(file) ?? '';
 }

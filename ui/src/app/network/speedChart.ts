@@ -76,9 +76,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
     const up = sampleSpeedSeries(samples, 'up', window);
 
     const target = Math.max(SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * HEADROOM;
-    // The scale only shrinks smoothly. It grows immediately, because the curve must stay inside.
-    const rest = (1 - SCALE_EASE) ** ((now - drawnAt) / (1000 / 30));
-    scale = animated && scale > target ? target + (scale - target) * rest : target;
+    scale = animated ? nextScale(scale, target, now - drawnAt) : target;
     drawnAt = now;
 
     drawGrid(front, width, scale, colours);
@@ -93,6 +91,13 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
     front.drawImage(layer, 0, 0, width, CHART_HEIGHT);
   }
   return { draw };
+}
+
+/** The scale only shrinks smoothly. It grows immediately, because the curve must stay inside. */
+export function nextScale(scale: number, target: number, elapsedMs: number): number {
+  // The clock of the computer may have been set back.
+  const rest = (1 - SCALE_EASE) ** (Math.max(0, elapsedMs) / (1000 / 30));
+  return target + Math.max(0, scale - target) * rest;
 }
 
 function drawGrid(context: CanvasRenderingContext2D, width: number, scale: number, colours: ChartColours): void {

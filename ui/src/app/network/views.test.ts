@@ -4,6 +4,7 @@ import { isComplete, lastFilledBox, pasteCode, typeDigit } from '../vpn/mfaCode.
 import { titleCaseWords } from './AccountPill.tsx';
 import { pickDetailValue } from './connectionDetails.ts';
 import { classifyLogLine, mergeLogLines, parseLogLine } from './liveLogs.ts';
+import { nextScale } from './speedChart.ts';
 import { coveredRange, medianSampleInterval, sampleSpeedSeries } from './speedSeries.ts';
 
 test.each([
@@ -108,3 +109,11 @@ test('the usual interval of samples ignores outliers', () => {
   expect(medianSampleInterval(at(0, 20_000))).toBe(10_000);
   expect(medianSampleInterval(at(0))).toBe(1000);
 });
+
+test.each([
+  ['grows immediately', 2, 10, 100, 10],
+  ['shrinks with time', 10, 2, 1000 / 30, 9.36],
+  ['stays when the clock is set back', 10, 2, -3_600_000, 10],
+])('the scale of the chart %s', (_case, scale, target, elapsed, next) =>
+  expect(nextScale(scale, target, elapsed)).toBeCloseTo(next),
+);

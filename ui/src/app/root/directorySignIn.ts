@@ -53,7 +53,12 @@ export function createDirectorySignIn(
       // The backend also sends other messages on this channel.
       const isAwaited = navigation.getState().route === ROUTES.AUTH_PENDING;
       const isUsable = applyAuthResultToUrl(result);
-      if (isAwaited && !isUsable) failure.setState(String(result.error || (await noticedReason())));
+      if (isAwaited && !isUsable) {
+        const reason = String(result.error || (await noticedReason()));
+        // The user has cancelled the sign-in in the meantime, or started another one.
+        if (expecting !== 'nothing') return;
+        failure.setState(reason);
+      }
       // The profiles page shows the failure, and offers to sign in again.
       const page = failure.getState() === null ? returnPage : 'profile';
       await startup.refreshStartupData(page).catch(() => null);

@@ -400,6 +400,25 @@ test('a sign-in that fails without a reason shows the notification that has come
   expect(root.signIn.failure.getState()).toBe('Your account is locked.');
 });
 
+test('a sign-in that is cancelled while the reason for its failure is read has no result', async () => {
+  await openApp();
+  fake.push('auth-started', { status: 'success' });
+  let answer = (_notifications: object) => {};
+  fake.backend(
+    '/get_notifications',
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  fake.push('ad-auth-result', { auth_page: 'auth_failed.html' });
+  root.signIn.cancel();
+  await clock.advance(1000);
+  answer({ notifications: [] });
+  await clock.advance(0);
+  expect([root.signIn.failure.getState(), window.location.hash]).toEqual([null, '#/app/network']);
+});
+
 test('a pushed QR code is not linked to an account, so it cannot delete the stored one', async () => {
   await openApp();
   fake.host('get-totp-qr-image', () => ({ ok: true, b64: btoa('ana') }));

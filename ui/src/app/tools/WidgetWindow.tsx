@@ -2,6 +2,7 @@ import { type ReactNode, useDeferredValue, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { CloseIcon, ToolsIcon } from '../kit/icons.ts';
+import { usePageKeys } from '../kit/pageKeys.ts';
 import { TkHeaderButton } from '../kit/tool/Buttons.tsx';
 import { TkGate, TkHeader, TkTool } from '../kit/tool/Frame.tsx';
 import { TkSpinner } from '../kit/tool/Messages.tsx';
@@ -21,6 +22,7 @@ export function WidgetWindow({ widgetId }: { widgetId: string }) {
 
 function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
   const { t } = useTranslation();
+  usePageKeys();
   const { access, accountKnown } = useToolWindowAccess(tool);
   // Deferred, so that the loading message stays visible until the tool's code has been loaded.
   const isWaiting = useDeferredValue(tool.requiresAccount === true && !accountKnown);

@@ -57,11 +57,11 @@ export function toolStatusLine(t: TFunction, tool: ToolRegistryEntry, situation:
   switch (tool.id) {
     case 'password-vault':
       return countLine(read(statuses['password-vault']), (count) =>
-        count > 0 ? t('tools.status.vaultCount', { count }) : t('tools.status.vaultEmpty'),
+        count > 0 ? t('tools.status.vaultCount', counted(count)) : t('tools.status.vaultEmpty'),
       );
     case 'secure-notes':
       return countLine(read(statuses['secure-notes']), (count) =>
-        count > 0 ? t('tools.status.notesCount', { count }) : t('tools.status.notesEmpty'),
+        count > 0 ? t('tools.status.notesCount', counted(count)) : t('tools.status.notesEmpty'),
       );
     case 'protection-rules':
       return rulesLine(t, statuses['protection-rules']);

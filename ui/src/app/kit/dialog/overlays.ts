@@ -5,6 +5,9 @@ export const OVERLAY_ROOT_ID = 'app-overlays';
 
 export const overlayRoot = (): HTMLElement | null => globalThis.document?.getElementById(OVERLAY_ROOT_ID) ?? null;
 
+/** Selects open dialogs, wherever they are on the page. */
+export const MODAL = '[aria-modal="true"], .settings-page__modal-layer';
+
 export const isModalOverlayOpen = (): boolean => Boolean(overlayRoot()?.querySelector('[aria-modal="true"]'));
 
 export const isInsideOverlays = (element: Element | null | undefined): boolean =>

@@ -64,13 +64,17 @@ export default function NetworkDiagnosticsTool({ onBack }: ToolScreenProps) {
 function Tiles({ steps }: { steps: readonly NetworkStep[] }) {
   const { t } = useTranslation();
   const resultOf = (wanted: NetworkStep['id']) => steps.find(({ id }) => id === wanted)?.result;
-  const time = (ms?: number) => (ms === undefined ? '–' : t('netDiag.ms', { ms }));
+  /** A failed test also reports how long it took. */
+  const timeOf = (id: NetworkStep['id']) => {
+    const { status, ms } = resultOf(id) ?? {};
+    return status === 'failed' || ms === undefined ? '–' : t('netDiag.ms', { ms });
+  };
   const connection = resultOf('connection');
   const link = connection?.offline ? 'offline' : (connection?.link ?? 'connected');
   return (
     <div className="tk-stats nd-tiles">
-      <TkStat label={t('netDiag.tiles.roundTrip')} value={time(resultOf('roundTrip')?.ms)} />
-      <TkStat label={t('netDiag.tiles.lookup')} value={time(resultOf('lookups')?.ms)} />
+      <TkStat label={t('netDiag.tiles.roundTrip')} value={timeOf('roundTrip')} />
+      <TkStat label={t('netDiag.tiles.lookup')} value={timeOf('lookups')} />
       <TkStat label={t('netDiag.tiles.connection')} value={connection ? t(`netDiag.link.${link}`) : '–'} />
     </div>
   );

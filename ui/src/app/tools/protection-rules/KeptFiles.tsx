@@ -1,5 +1,6 @@
-import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react';
+import { type Dispatch, type ReactNode, type SetStateAction, useRef, useState } from 'react';
 import { fileTitle } from '../../fileNameOfPath.ts';
+import { useReturningFocus } from '../../kit/dialog/focus.ts';
 import { CheckIcon, type IconComponent, QuarantineIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
@@ -36,22 +37,19 @@ export function QuarantineTab({ protection, asked, onAsk }: KeptFilesProps) {
             path={path}
             about={[reason || t('matchedSignature'), time && t('quarantinedOn', { date: formatEventTime(time) })]}
           >
-            {asked === id ? (
+            <TkButton hidden={asked === id} busy={busy} onClick={() => act('restore')}>
+              {t('restore')}
+            </TkButton>
+            <TkButton hidden={asked === id} variant="danger" disabled={busy} onClick={() => onAsk(id)}>
+              {t('delete')}
+            </TkButton>
+            {asked === id && (
               <Confirmation
                 busy={busy}
                 keepLabel={t('keepIt')}
                 onKeep={() => onAsk('')}
                 onConfirm={() => act('delete')}
               />
-            ) : (
-              <>
-                <TkButton busy={busy} onClick={() => act('restore')}>
-                  {t('restore')}
-                </TkButton>
-                <TkButton variant="danger" disabled={busy} onClick={() => onAsk(id)}>
-                  {t('delete')}
-                </TkButton>
-              </>
             )}
           </FileRow>
         );
@@ -79,12 +77,11 @@ export function TrustedTab({ protection, asked, onAsk }: KeptFilesProps) {
             path={path}
             about={[addedAt && t('trustedOn', { date: formatEventTime(addedAt) }), reason || t('trustedByUser')]}
           >
-            {asked === sha256 ? (
+            <TkButton hidden={asked === sha256} disabled={busy} onClick={() => onAsk(sha256)}>
+              {t('remove')}
+            </TkButton>
+            {asked === sha256 && (
               <Confirmation busy={busy} keepLabel={t('keepTrustingIt')} onKeep={() => onAsk('')} onConfirm={remove} />
-            ) : (
-              <TkButton disabled={busy} onClick={() => onAsk(sha256)}>
-                {t('remove')}
-              </TkButton>
             )}
           </FileRow>
         );
@@ -150,11 +147,14 @@ interface ConfirmationProps {
   onConfirm: () => void;
 }
 
+/** Replaces the buttons of a file. They are only hidden, so that the pressed one can get the focus back. */
 function Confirmation({ busy, keepLabel, onKeep, onConfirm }: ConfirmationProps) {
   const t = useProtectionText();
+  const keep = useRef<HTMLButtonElement>(null);
+  useReturningFocus(keep);
   return (
     <>
-      <TkButton disabled={busy} onClick={onKeep}>
+      <TkButton ref={keep} autoFocus disabled={busy} onClick={onKeep}>
         {keepLabel}
       </TkButton>
       <TkButton variant="danger-solid" busy={busy} onClick={onConfirm}>

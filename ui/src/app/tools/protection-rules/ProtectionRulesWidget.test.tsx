@@ -121,7 +121,12 @@ test('long lists are divided into pages', async () => {
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Older' }).disabled).toBe(true);
   }
   const last = within(screen.getByText('f44').closest('.tk-row') as HTMLElement);
-  fireEvent.click(last.getByRole('button', { name: 'Delete' }));
+  const ask = last.getByRole('button', { name: 'Delete' });
+  ask.focus();
+  fireEvent.click(ask);
+  fireEvent.click(document.activeElement as HTMLElement);
+  expect(document.activeElement).toBe(ask);
+  fireEvent.click(ask);
   screen.getByText(/gone for good/);
   fake.backend(`${PATH}/quarantine`, ({ method }: EndpointRequest) =>
     method === 'POST' ? { ok: true } : { entries: all.slice(0, 40) },

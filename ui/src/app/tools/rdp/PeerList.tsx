@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
+import { counted } from '../../counted.ts';
 import { KeyIcon, LinuxIcon, MonitorIcon, SearchIcon, StarIcon } from '../../kit/icons.ts';
 import { LongList } from '../../kit/LongList.tsx';
 import { UiDisc } from '../../kit/page/Marks.tsx';
@@ -30,7 +31,7 @@ export function PeerList({ desktop }: { desktop: RemoteDesktop }) {
   const starred = visible.filter(isStarred);
   const others = tab === 'all' ? visible.filter((peer) => !isStarred(peer)) : [];
   const hasNoMatch = active && visible.length === 0;
-  const searchHint = t('widgets.content.rdp.searchPlaceholder', { count: peers.length });
+  const searchHint = t('widgets.content.rdp.searchPlaceholder', counted(peers.length));
   return (
     <>
       <div className="rdp-filter">

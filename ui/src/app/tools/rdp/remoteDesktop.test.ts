@@ -89,6 +89,12 @@ test('a request is only cancelled once the backend has it, and its late end does
   await desktop.request(carla);
   tell('session_ended', { session_id: 's1' });
   expect(state().pendingPeer).toBe('c');
+
+  // A backend that was restarted reports no end.
+  await desktop.cancel();
+  await desktop.request(bruno);
+  tell('session_failed', { session_id: 's2' });
+  expect(state().pendingPeer).toBe('');
 });
 
 test('a session that starts before the request has returned is not lost', async () => {

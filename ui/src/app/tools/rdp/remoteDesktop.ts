@@ -358,7 +358,7 @@ export function createRemoteDesktop(clock: Clock) {
     const isHost = roles.get(session_id || sessionId) === 'host';
     // Late events about other sessions concern neither the current one nor the pending request.
     if (!isCurrent && (pendingPeer ? roles.has(session_id) : sessionId)) return;
-    if (!isHost && endIsLate) {
+    if (!isHost && endIsLate && type === 'session_ended') {
       endIsLate = false;
       return;
     }

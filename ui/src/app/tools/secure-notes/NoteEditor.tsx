@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { counted } from '../../counted.ts';
 import { LockIcon, SecureNotesIcon } from '../../kit/icons.ts';
 import { TkField } from '../../kit/tool/Field.tsx';
 import type { Draft } from '../entries/draft.ts';
@@ -81,7 +82,7 @@ export function NoteEditor({ start, draft, kept, onClose, onDelete }: NoteEditor
         autoFocus
         ref={moveCursorToEnd}
         placeholder={t('widgets.content.secureNotes.fieldNotePlaceholder')}
-        count={fields.text && t('widgets.content.secureNotes.characters', { count: fields.text.length })}
+        count={fields.text && t('widgets.content.secureNotes.characters', counted(fields.text.length))}
         error={message !== '' && fields.text.length > LIMITS.text}
         {...field('text')}
       />

@@ -128,7 +128,7 @@ function History({ zivra, onClose }: ZivraMenuProps) {
         })}
       </ul>
       {newestFirst.length > 0 && (
-        <TkTextButton tone="muted" onClick={() => setIsDeletingAll(true)}>
+        <TkTextButton tone="danger" onClick={() => setIsDeletingAll(true)}>
           {t('tools.zivra.deleteAllConversations')}
         </TkTextButton>
       )}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { createBpeTokenizer } from './bpeTokenizer.ts';
-import { modelScoreFinding } from './modelScore.ts';
+import { modelScoreFinding, scorerOf } from './modelScore.ts';
 import { createUrlScorer, type ModelRuntime } from './urlScorer.ts';
 
 const vocab = { a: 10, b: 11, ab: 12, abab: 13, c: 14, '/': 15, Ģ: 16, Ã: 17, '©': 18, é: 19 };
@@ -66,6 +66,18 @@ describe('the scorer', () => {
     expect(input_ids?.dims).toEqual([1, 128]);
     expect(Array.from(input_ids?.data ?? [])).toEqual([1n, 12n, 2n, ...Array(125).fill(3n)]);
     expect(Array.from(attention_mask?.data ?? [])).toEqual([1n, 1n, 1n, ...Array(125).fill(0n)]);
+  });
+
+  test('gives each link its own answer, and none from a worker that cannot start', async () => {
+    const asked: string[] = [];
+    const worker = { postMessage: (link: string) => asked.push(link) } as unknown as Worker;
+    const { score } = scorerOf(worker);
+    const scores = Promise.all(['first', 'second', 'third'].map(score));
+    worker.onmessage?.({ data: 0.1 } as MessageEvent);
+    worker.onmessage?.({ data: null } as MessageEvent);
+    worker.onerror?.({} as ErrorEvent);
+    expect(await scores).toEqual([0.1, null, null]);
+    expect(asked).toEqual(['first', 'second', 'third']);
   });
 
   test.each([

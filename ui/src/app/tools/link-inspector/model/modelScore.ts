@@ -1,24 +1,37 @@
 /** Scores links with the URL model, and turns the score into a finding. */
 import type { LinkFinding } from '../../findings/findings.ts';
-import { fetchAsset, loadOnce } from '../../loadOnce.ts';
+import { loadOnce } from '../../loadOnce.ts';
 import { linkFinding } from '../engine/linkFinding.ts';
 import type { LinkReport } from '../engine/linkReport.ts';
-import { createUrlScorer, type UrlScorer } from './urlScorer.ts';
+import type { UrlScorer } from './urlScorer.ts';
 
 /** The whole page shares one scorer. */
 export const ensureUrlScorer = loadOnce(loadUrlScorer);
 
 async function loadUrlScorer(): Promise<UrlScorer> {
-  const [runtime, { modelUrl, tokenizerUrl, wasmUrl }] = await Promise.all([
-    import('onnxruntime-web/wasm'),
-    import('./linkModelAssets.ts'),
-  ]);
-  Object.assign(runtime.env.wasm, { numThreads: 1, proxy: false, wasmPaths: { wasm: wasmUrl } });
-  const [model, tokenizer] = await Promise.all([fetchAsset(modelUrl), fetchAsset(tokenizerUrl)]);
-  const scorer = await createUrlScorer(runtime, new Uint8Array(await model.arrayBuffer()), await tokenizer.json());
+  const worker = new Worker(new URL('./scorerWorker.ts', import.meta.url), { type: 'module' });
+  const scorer = scorerOf(worker);
   // The first run is many times slower than later ones, so it is done before the user needs a score.
-  await scorer.score('');
+  if ((await scorer.score('')) === null) {
+    worker.terminate();
+    throw new Error('The URL model does not run.');
+  }
   return scorer;
+}
+
+/** The worker answers in the order of the questions, unless it cannot start. */
+export function scorerOf(worker: Worker): UrlScorer {
+  const waiting: ((score: number | null) => void)[] = [];
+  worker.onmessage = ({ data }: MessageEvent<number | null>) => waiting.shift()?.(data);
+  worker.onerror = () => {
+    for (const answer of waiting.splice(0)) answer(null);
+  };
+  return {
+    score(link) {
+      worker.postMessage(link);
+      return new Promise((resolve) => waiting.push(resolve));
+    },
+  };
 }
 
 export async function scoreLink(link: string): Promise<number | null> {
@@ -30,7 +43,7 @@ export async function scoreLink(link: string): Promise<number | null> {
 export const shouldScoreLink = (report: LinkReport): boolean =>
   report.isWeb && Boolean(report.host) && !isOfficialSite(report) && !belongsToCustomer(report);
 
-/** The model can't tell apart the customers of a well-known service: it would warn of all of them, or of none. */
+/** The names of a service's customers say little, and the model warns of too many that are ordinary. */
 const belongsToCustomer = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'platform' && concern === 'info');
 

@@ -1,4 +1,4 @@
-/** Rates how much an address resembles those of malicious links. The model runs in the page. */
+/** Rates how much an address resembles those of malicious links. */
 import type { InferenceSession, Tensor } from 'onnxruntime-web/wasm';
 import { type BpeTokenizer, createBpeTokenizer, MAX_TOKENS, PAD_ID } from './bpeTokenizer.ts';
 

@@ -1,0 +1,424 @@
+"""The addresses that the URL scorer learns from: listed ones, and invented ones of kinds that the lists hardly have."""
+
+import base64
+import collections
+import functools
+import gzip
+import hashlib
+import html
+import pathlib
+import re
+import string
+import subprocess
+from urllib.parse import quote
+
+HERE = pathlib.Path(__file__).parent
+
+
+# ---- Sites ----
+
+
+def read_suffixes(text):
+    return {line.split()[0] for line in text.splitlines() if line.strip() and not line.startswith("//")}
+
+
+SUFFIX_LIST = (HERE / "../public_suffix_list.dat").read_text("utf8")
+SUFFIXES = read_suffixes(SUFFIX_LIST)
+PUBLIC_SUFFIXES = read_suffixes(SUFFIX_LIST.split("// ===BEGIN PRIVATE DOMAINS===")[0])
+
+
+def host_of(link):
+    authority = re.match(r"(?i)https?://([^/?#\\]*)", link)
+    return authority[1].split("@")[-1].split(":")[0].lower() if authority else ""
+
+
+def site_of(host, suffixes=SUFFIXES):
+    """What one owner has registered, or rented."""
+    labels = host.split(".")
+    for start in range(len(labels)):
+        name, parent = ".".join(labels[start:]), ".".join(labels[start + 1 :])
+        if "!" + name in suffixes:
+            return name
+        if name in suffixes or "*." + parent in suffixes:
+            return ".".join(labels[max(start - 1, 0) :])
+    return ".".join(labels[-2:])
+
+
+def digit_of(site):
+    return hashlib.sha256(site.encode()).hexdigest()[0]
+
+
+@functools.cache
+def use_of(host):
+    """
+    Whole sites are kept apart, always the same ones: an eighth for the final test, which nothing here may see, and an
+    eighth on which the threshold is set. For the test, a rented name counts as its tenant's and as its owner's.
+    """
+    site, owner = site_of(host), site_of(host, PUBLIC_SUFFIXES)
+    if digit_of(site) in "01" or digit_of(owner) in "01":
+        return "test"
+    return "tuning" if digit_of(site) in "23" else "training"
+
+
+# ---- Lists ----
+
+
+def read_lists(folder):
+    """Gives (address, whether it is a scam, its site)."""
+    for name, is_scam in (("harmless", 0), ("scam", 1)):
+        with gzip.open(pathlib.Path(folder) / f"{name}.txt.gz", "rt", encoding="utf8") as lines:
+            for line in lines:
+                link = html.unescape(line.strip())
+                host = host_of(link)
+                if link and use_of(host) != "test":
+                    yield link, is_scam, site_of(host)
+
+
+FILTER_LISTS = pathlib.Path("/usr/share/mozilla/extensions")
+# Where companies have their statistics, newsletters and sign-in pages.
+COMPANY_HOST = r"(?m)^\|\|(?:s?metrics?|s?stats|somni|sanalytics|marketing|info)\."
+
+
+def filter_list(name):
+    return next(FILTER_LISTS.rglob(name)).read_text("utf8")
+
+
+def read_companies():
+    """Sites that measure their visitors or show advertisements: companies, shops, newspapers, forums."""
+    rules = filter_list("easyprivacy.txt") + filter_list("easylist.txt")
+    hosts = re.findall(COMPANY_HOST + r"([a-z0-9.-]+\.[a-z]{2,})\^$", rules)
+    for listed in re.findall(r"(?m)^([a-z0-9.,-]+)#[@?$]*#", rules):
+        hosts += listed.split(",")
+    sites = {site_of(host) for host in hosts}
+    return sorted(site for site in sites if "." in site and use_of(site) != "test")
+
+
+def read_recent_scams(dice):
+    """What is blocked as phishing; "*" in it stands for anything."""
+    section = filter_list("badware.min.txt").split("\n! phishing\n")[1].split("\n! Group Bobry\n")[0]
+    for rule in re.findall(r"(?m)^\|\|([a-z0-9*.-]+\.[a-z]{2,}(?:/[^$|^]*)?)[\^|]*\$(?:all|doc)$", section):
+        link = "https://" + re.sub(r"\*", lambda _: invented_id(dice, 4, 10).lower(), rule)
+        site = site_of(host_of(link))
+        if site not in SUFFIXES and use_of(site) != "test":
+            yield link, 1, site
+
+
+def read_homepages():
+    """Of the programs in Debian, at most three of a site."""
+    packages = subprocess.run(["apt-cache", "dumpavail"], capture_output=True, text=True, check=True).stdout
+    found = collections.Counter()
+    for link in sorted(set(re.findall(r"(?m)^Homepage: (https?://\S+)$", packages))):
+        site = site_of(host_of(link))
+        found[site] += 1
+        if found[site] <= 3 and use_of(host_of(link)) != "test":
+            yield link, 0, site
+
+
+def read_words(name):
+    return (HERE / name).read_text("utf8").split()
+
+
+WELL_KNOWN_SITES = [site for site in read_words("well_known_sites.txt") if use_of(site) != "test"]
+SERVICE_PAGES = read_words("service_pages.txt")
+COMPANY_PAGES = read_words("company_pages.txt")
+ORDINARY_PAGES = read_words("ordinary_pages.txt")
+
+
+# ---- Invented addresses ----
+
+WORDS = (
+    "account archive area assets blog board book brand business calendar campaign career case catalog center client "
+    "cloud conference contact content course customer data default design development digital document download en "
+    "energy engineering event files finance forms gallery general global group guide handbook health help home hr "
+    "human images index info internal invoice it join journal landing legal library list main manual marketing media "
+    "member menu mobile network news notes office online operations order overview page parts payroll people personal "
+    "photos plan platform policy portal press price product profile program project public quality quarterly report "
+    "resources review room sales schedule school science search security service shared shop site solutions spring "
+    "staff start statement store strategy student summary support survey system task team technical template terms "
+    "test tickets tools tour training travel update user vendor video view web welcome winter work workshop world"
+).split()
+LOCALES = "en de fr es pt it nl en-us en-gb en_US de-de de_DE fr-fr fr_FR es-es es_ES pt-pt pt_PT pt-br nl-nl us uk".split()
+# A title keeps to one language.
+LANGUAGES = [
+    words.split()
+    for words in (
+        "and best city community family food for free from garden history how in music new old river school summer the to",
+        "alte am aus bau das der die freunde für garten haus im kinder kirche mit musik neue schule stadt und verein von",
+        "au cuisine dans de des du enfants et fête la le les maison musique nouveau pour sur ville voyage école",
+        "casa ciudad como con de del el en escuela fiesta historia la los mejor mercado nueva para por receta vida",
+        "aldeia as casa cidade com da de do em escola festa história mercado nova o para praia receita uma vida",
+        "casa che con cucina del della di festa il in la nuovo per ricetta scuola storia vacanze viaggio vino",
+        "de en het huis in kinderen met muziek nieuwe op recept school stad tuin van voor water wandelen zomer",
+        "dla do dom dzieci jak miasto muzyka na nowy od ogród po przepis szkoła w wakacje z",
+        "att av barn den det en för hus i musik ny och om på recept skola sommar stad till",
+        "bahçe bir ev için ile okul tarifi ve yaz yeni şehir",
+        "dlya dom eda gorod kak muzyka na novosti o shkola v zhizn",
+        "asobi eki gakkou haru matsuri no ryokou sushi tabi to uchi",
+    )
+]
+TRADES = (
+    "apotheke atelier auto bakery band bikes boulangerie brewery buecherei cafe camping chor clinic club clube coiffure "
+    "concert dental design fahrschule farm feuerwehr film fitness floristik foto friseur fussball galerie garage garden "
+    "gemeinde gym heritage hostel hotel imkerei jardin jazz kino kita librairie library moebel museum music musikschule "
+    "optik padaria panaderia parish pizzeria pottery praxis quilt radio reisen restaurant ristorante runners schule "
+    "skiclub sport studio surf svetlo tennis theater tierarzt tours travel tsv turismo verein viajes vino wandern yoga"
+).split()
+ENDINGS = (
+    "com com com com com de de fr es pt it nl pl se ch at be dk fi no cz hu ro gr ie ca us in jp co.uk co.uk com.br com.au "
+    "co.nz com.mx com.ar co.za com.tr org org net eu info io io co co me app dev ai tv cc blog shop store club cafe online "
+    "site xyz tech life live space studio design art news media agency digital world one works berlin wien cat eus"
+).split()
+BLOG_HOSTS = (
+    "wordpress.com blogspot.com substack.com medium.com tumblr.com github.io gitlab.io ghost.io neocities.org jimdofree.com "
+    "wixsite.com squarespace.com weebly.com over-blog.com hatenablog.com livejournal.com typepad.com readthedocs.io "
+    "bandcamp.com netlify.app vercel.app pages.dev canalblog.com micro.blog bearblog.dev itch.io"
+).split()
+FRONTS = "blog shop forum m en de fr es old new my www2 wiki docs store tienda boutique news community app lists".split()
+FIRST_NAMES = "anna ben carla david emma felipe grace henry ines jonas katrin luis maria nina oliver paula sofia tom".split()
+LETTERS_AND_DIGITS = string.ascii_letters + string.digits
+
+
+def invented_id(dice, shortest=6, longest=36):
+    return "".join(dice.choices(LETTERS_AND_DIGITS, k=dice.randint(shortest, longest)))
+
+
+def invented_hex(dice, length):
+    return f"{dice.getrandbits(4 * length):0{length}x}"
+
+
+def invented_slug(dice):
+    return dice.choice("--_").join(dice.choices(WORDS, k=dice.randint(1, 5)))
+
+
+def invented_token(dice):
+    """Base64, as tokens and packed requests are."""
+    token = base64.urlsafe_b64encode(dice.randbytes(dice.randint(24, 160))).decode()
+    return dice.choice(["eyJ", "fVL", "", ""]) + token.rstrip("=")
+
+
+def invented_title(dice):
+    words = dice.choices(dice.choice([WORDS, *LANGUAGES]), k=dice.randint(2, 9))
+    return quote(dice.choice("---_").join(words))
+
+
+def small_site(sites, dice):
+    """Clubs, shops and people call their sites after what they do and where they live, or by a few letters."""
+    if dice.random() < 0.15:
+        return "".join(dice.choices(string.ascii_lowercase, k=dice.randint(2, 5))) + "." + dice.choice(ENDINGS)
+    place = first_label(dice.choice(sites))
+    if dice.random() < 0.3:
+        return f"{place}.{dice.choice(BLOG_HOSTS + ENDINGS)}"
+    words = [dice.choice(TRADES), dice.choice([place, place, dice.choice(FIRST_NAMES), dice.choice(dice.choice(LANGUAGES))])]
+    dice.shuffle(words)
+    name = quote(dice.choice(["-", "-", ""]).join(words)).replace("%", "")
+    return f"{name}.{dice.choice(BLOG_HOSTS if dice.random() < 0.2 else ENDINGS)}"
+
+
+def first_label(site):
+    return site.split(".")[0]
+
+
+def fill(page, site, sites, dice):
+    """Writes an address from a pattern. `sites` are those that it may mention."""
+
+    def value(match):
+        match match[1]:
+            case "site":
+                return site
+            case "tenant":
+                # Much of what a tenant is called is also the name of its own site.
+                name = first_label(dice.choice(sites))
+                return dice.choice([name, name, name, f"{name}-{dice.choice(WORDS)}", dice.choice(FIRST_NAMES) + name])
+            case "back":
+                host = dice.choice(["", "www.", "app.", "portal."]) + dice.choice([site, dice.choice(sites)])
+                path = dice.choice(["/", "/callback", "/auth/callback", f"/{dice.choice(WORDS)}", "/login/oauth2/code/sso"])
+                return quote(f"https://{host}{path}", safe=dice.choice(["", "", ":/"]))
+            case "path":
+                return quote(f"/{dice.choice(WORDS)}/{invented_slug(dice)}", safe=dice.choice(["", "/"]))
+            case "id":
+                return invented_id(dice)
+            case "num":
+                return str(dice.randint(1, 10 ** dice.randint(1, 12)))
+            case "hex":
+                return invented_hex(dice, dice.choice([8, 16, 20, 32, 32, 40, 64]))
+            case "uuid":
+                text = invented_hex(dice, 32)
+                return "-".join([text[:8], text[8:12], text[12:16], text[16:20], text[20:]])
+            case "jwt":
+                return invented_token(dice)
+            case "locale":
+                return dice.choice(LOCALES)
+            case "word":
+                return dice.choice(WORDS)
+            case "words":
+                return "+".join(dice.choices(WORDS, k=dice.randint(1, 4)))
+            case "slug":
+                return invented_slug(dice)
+            case "title":
+                return invented_title(dice)
+            case "foreign":
+                return quote(dice.choice(dice.choice([WORDS, TRADES, *LANGUAGES])))
+            case "date":
+                return f"{dice.randint(2005, 2026)}/{dice.randint(1, 12):02}/{dice.randint(1, 28):02}"
+            case "month":
+                return f"{dice.randint(2010, 2026)}/{dice.randint(1, 12):02}"
+            case "person":
+                return dice.choice(FIRST_NAMES) + dice.choice(["", ".", "_"]) + first_label(dice.choice(sites))
+            case "email":
+                return f"{dice.choice(FIRST_NAMES)}{dice.choice(['%40', '@'])}{site}"
+        raise ValueError(match[0])
+
+    return "https://" + re.sub(r"\{(\w+)\}", value, page)
+
+
+def host_of_page(page):
+    return re.match(r"[^/?#]*", page)[0]
+
+
+def is_rented(page):
+    """Whether its tenants' sites are as good as their own."""
+    return "{tenant}" in site_of(host_of_page(page))
+
+
+def path_of(page):
+    return page[len(host_of_page(page)) :]
+
+
+TOPICS = (
+    "account app bank breach buy charger customers data email help history how-to id ios iphone login market news new "
+    "password pay phone price privacy review scam security service settings shares support test tips update wallet warns"
+).split()
+
+
+def page_about(brand, dice):
+    """An article, a discussion or a program: scam addresses are not the only ones that name a brand."""
+    words = [brand, *dice.sample(TOPICS, dice.randint(0, 4))]
+    dice.shuffle(words)
+    day = f"{dice.randint(2015, 2027)}/{dice.randint(1, 12):02}/{dice.randint(1, 28):02}"
+    title = dice.choice("-_").join(words)
+    places = ["/wiki/", f"/news/{day}/", f"/{day}/technology/", f"/questions/{dice.randint(1, 10**8)}/", "/r/", "/tag/"]
+    return dice.choice([dice.choice(places) + title, f"/{brand}/{dice.choice(TOPICS)}", f"/search?q={'+'.join(words)}"])
+
+
+def local_address(dice):
+    network = dice.choice(["192.168.{}.{}", "10.0.{}.{}", "172.16.{}.{}"])
+    address = network.format(dice.randint(0, 3), dice.randint(1, 254))
+    host = dice.choice([address, address, "localhost", "router.local", "printer.local", "nas.lan"])
+    port, path = dice.choice(["", ":8080", ":3000"]), dice.choice(["/", "/admin", "/login", "/index.html"])
+    return "http://" + host + port + path
+
+
+class Inventor:
+    """Invents addresses on some of the sites, so that those of the others stay unseen."""
+
+    def __init__(self, ordinary_sites, companies, use):
+        chosen = lambda sites: [site for site in sites if use_of(site) == use]
+        self.well_known = chosen(WELL_KNOWN_SITES)
+        self.companies = chosen(companies)
+        self.ordinary = chosen(ordinary_sites)
+        self.sites = self.well_known + self.companies + self.ordinary
+        self.service_pages = [page for page in SERVICE_PAGES if is_rented(page) or use_of(host_of_page(page)) == use]
+
+    def company_page(self, dice):
+        sites = dice.choice([self.well_known, self.companies, self.companies, self.ordinary])
+        page = dice.choice(COMPANY_PAGES)
+        if dice.random() < 0.4:
+            front = dice.choice([host_of_page(page), f"{dice.choice(WORDS)}.{{site}}", f"{{word}}-{{word}}.{{word}}.{{site}}"])
+            page = front + path_of(dice.choice(COMPANY_PAGES + self.service_pages))
+        return fill(page, dice.choice(sites), self.sites, dice)
+
+    def ordinary_page(self, dice):
+        small = small_site(self.sites, dice)
+        site = dice.choice([dice.choice(self.sites), dice.choice(self.companies), dice.choice(self.ordinary), small])
+        front = dice.choice(["", "", "www.", "www.", "www.", f"{dice.choice(WORDS)}.", f"{dice.choice(FRONTS)}."])
+        while True:
+            link = fill(front + dice.choice(ORDINARY_PAGES), site, self.sites, dice)
+            if use_of(host_of(link)) != "test":
+                return link
+            site = dice.choice(self.ordinary)
+
+    def service_page(self, dice):
+        while True:
+            page = dice.choice(self.service_pages)
+            if dice.random() < 0.1:
+                page = "{tenant}." + dice.choice(RENTED) + dice.choice(["", "/", "/{word}", "/{slug}.html", "/{word}/{slug}"])
+            link = fill(page, dice.choice(self.sites), self.sites, dice)
+            if use_of(host_of(link)) != "test":
+                return link
+
+    def article(self, dice):
+        brand = first_label(dice.choice(self.well_known))
+        return f"https://{dice.choice(['', 'www.', 'www.', 'en.'])}{dice.choice(self.sites)}{page_about(brand, dice)}"
+
+    def scam(self, dice):
+        """A brand's name, or a jumble, where anyone can have a site."""
+        brand = misspelt(first_label(dice.choice(self.well_known)), dice)
+        words = [brand, *dice.choices(SCAM_WORDS, k=dice.randint(1, 2))]
+        if dice.random() < 0.3:
+            words.append(str(dice.randint(1, 9999)))
+        dice.shuffle(words)
+        name = dice.choice(["-", "-", "", "."]).join(words)
+        if dice.random() < 0.25:
+            name = "".join(dice.choices(string.ascii_lowercase + "0123456789", k=dice.randint(10, 40)))
+        place = dice.random()
+        if place < 0.45:
+            host = f"{name.replace('.', '-')}.{dice.choice(RENTED)}"
+        elif place < 0.8:
+            host = f"{name}.{dice.choice(CHEAP_ENDINGS)}"
+        else:
+            known = dice.choice(["", "www.", "login.", "secure."]) + dice.choice(self.well_known)
+            host = known + dice.choice("..-") + dice.choice(self.sites)
+        path = dice.choice(["", "/", "/login", path_of(dice.choice(SCAM_PAGES)), path_of(dice.choice(COMPANY_PAGES))])
+        return fill(host + path, dice.choice(self.sites), self.sites, dice)
+
+
+SCAM_WORDS = (
+    "account alert auth billing bonus center claim client confirm connect customer delivery help id info login mail "
+    "mobile my office online pay payment portal recovery refund reward secure security service signin sso support "
+    "track update user validation verification verify wallet web"
+).split()
+RENTED = (
+    "weebly.com weeblysite.com wixsite.com wixstudio.com webflow.io square.site godaddysites.com blogspot.com web.app "
+    "firebaseapp.com pages.dev workers.dev vercel.app netlify.app gitlab.io glitch.me herokuapp.com "
+    "azurewebsites.net web.core.windows.net myshopify.com duckdns.org replit.app "
+    "carrd.co jimdofree.com mystrikingly.com framer.app ngrok-free.app zeabur.app sharepoint.com "
+    "s3.amazonaws.com s3.us-east-2.amazonaws.com r2.dev"
+).split()
+CHEAP_ENDINGS = "com com com com net org info online site top xyz shop live club icu cc cn ru cfd click work life".split()
+SCAM_PAGES = [
+    "x/index.php?id={hex}",
+    "x/{hex}/",
+    "x/signin.php?cmd=_update&id={hex}",
+    "x/pay/{num}",
+    "x/{word}/login.php",
+    "x/track?id={num}",
+    "x/index.html",
+    "x/{id}",
+    "x/#{email}",
+]
+
+
+def misspelt(word, dice):
+    """One time in three, as lookalikes are."""
+    if len(word) < 5 or dice.random() < 0.67:
+        return word
+    at = dice.randrange(1, len(word))
+    swaps = {"o": "0", "l": "1", "i": "l", "e": "3", "a": "4", "m": "rn", "w": "vv", "s": "5"}
+    changed = dice.choice([swaps.get(word[at], word[at] * 2), "", word[at] + "-"])
+    return word[:at] + changed + word[at + 1 :]
+
+
+def restyle(link, is_scam, site, dice):
+    """
+    The lists differ in ways that say nothing of scams: of the harmless addresses 83 % begin with "www." and 85 % with
+    https, of the others 14 % and 49 %. Both get the same mixture here, new in each epoch.
+    """
+    parts = re.match(r"(?is)https?://(www\.)?([^/?#]*)(.*)$", link)
+    if not parts:
+        return link
+    www, host, path = parts.groups()
+    if www or host.lower() == site:
+        www = "www." if dice.random() < 0.5 else ""
+    if path in ("", "/"):
+        path = dice.choice(("", "/"))
+    return ("https://" if dice.random() < 0.8 else "http://") + (www or "") + host + path
