@@ -36,7 +36,7 @@ export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: Spe
   }, [width, isLight]);
 
   useEffect(() => {
-    if (animated && isVisible) return paintFrames(() => draw(), Math.min(MAX_FPS, width / rangeSeconds));
+    if (animated && isVisible && width > 0) return paintFrames(() => draw(), Math.min(MAX_FPS, width / rangeSeconds));
   }, [animated, isVisible, width, rangeSeconds]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: draws every new sample

@@ -582,7 +582,7 @@ test('rates are only updated while the window is visible', async () => {
   await clock.advance(13_000);
   expect(live().sessionSeconds).toBe(2);
   visible = true;
-  await clock.advance(1000);
+  await clock.advance(1100);
   expect(live()).toMatchObject({ sessionSeconds: 16, liveTraffic: { downloadBytesPerSec: 0 } });
   expect(live().trafficSamples).toHaveLength(1);
 });

@@ -66,7 +66,7 @@ test.each([
   // The first new sample is stored immediately, which must not delete the old ones.
   meter.count({ totalUpload: 1, totalDownload: 1, ts: clock.now() }, true);
   meter.adopt({ 'Session Duration': duration });
-  await clock.advance(3000);
+  await clock.advance(3100);
   expect(meter.live.getState().trafficSamples).toHaveLength(restored);
   meter.reset();
   expect(meter.live.getState().trafficSamples).toEqual([]);
@@ -84,4 +84,23 @@ test("the backend's session length replaces the page's if they differ by more th
   meter.adopt({ 'Session Duration': '0:00:16', 'Total bytes in': '77' });
   expect(seconds()).toBe(16);
   expect(meter.live.getState().liveTraffic.totalDownloadBytes).toBe(77);
+});
+
+test('the clock and the rates change together', async () => {
+  const clock = createFakeClock();
+  const meter = new SessionMeter(clock, memoryStorage(), () => true);
+  meter.run();
+  await clock.advance(400);
+  const seen: number[] = [];
+  const count = () => meter.count({ totalUpload: 0, totalDownload: clock.now(), ts: clock.now() }, true);
+  count();
+  for (let second = 0; second < 5; second += 1) {
+    const before = clock.now();
+    const stop = meter.live.subscribe(() => seen.push(clock.now() - before));
+    await clock.advance(1000);
+    count();
+    stop();
+  }
+  expect(new Set(seen)).toEqual(new Set([1000]));
+  expect(meter.live.getState().sessionSeconds).toBe(5);
 });

@@ -16,6 +16,8 @@ import type { ConnectionDataRecord } from './vpnRequests.ts';
 
 const SHORTEST_INTERVAL_S = 0.25;
 const STALE_AFTER_MS = 12_000;
+/** The clock waits a little longer for the next count, to change together with the rates. */
+const NEXT_COUNT_MS = 1100;
 const WRITE_EVERY_MS = 5000;
 const RESTORE_SLACK_MS = 5000;
 /** Stored samples must not be older than this if the backend has not reported the length of the session. */
@@ -86,9 +88,13 @@ export class SessionMeter {
     if (this.#since === null) {
       this.#since = this.#seenAt = this.#clock.now();
     }
+    this.#tickAfter(1000);
+  }
+
+  #tickAfter(pause: number): void {
     this.#stopTicking();
-    this.#stopTicking = this.#clock.after(1000, () => {
-      this.run();
+    this.#stopTicking = this.#clock.after(pause, () => {
+      this.#tickAfter(1000);
       this.#tick();
     });
   }
@@ -130,6 +136,8 @@ export class SessionMeter {
       },
       trafficSamples: rates ? appendTrafficSample(samples, { at: now.at, ...rates }) : samples,
     });
+    this.#tick();
+    this.#tickAfter(NEXT_COUNT_MS);
     if (this.#clock.now() - this.#writtenAt >= WRITE_EVERY_MS) this.save();
   }
 
