@@ -92,7 +92,7 @@ export interface VpnStateEvent extends FromSocket {
 export interface QkdQuestionEvent extends FromSocket {
   qkd_receive: string;
 }
-export interface QkdQuestionClosedEvent extends FromSocket {
+interface QkdQuestionClosedEvent extends FromSocket {
   qkd_receive_closed: true;
   closed_prompt: string;
 }

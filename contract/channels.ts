@@ -284,7 +284,7 @@ type ShapeOf<R> = R extends { readonly shape?: infer F } ? Extract<F, Shape> : n
 /** request channel -> what it takes and answers */
 export type RequestShapes = { [R in RowsOf<'request'> as R['channel']]: ShapeOf<R> };
 /** one-way channel -> what it takes */
-export type MessageShapes = { [R in RowsOf<'message'> as R['channel']]: ShapeOf<R> } & SentMessages;
+type MessageShapes = { [R in RowsOf<'message'> as R['channel']]: ShapeOf<R> } & SentMessages;
 /** pushed channel -> its payload */
 export type PushPayloads = {
   [R in RowsOf<'listener'> as R['channel']]: R extends { readonly payload?: infer P } ? P : never;

@@ -25,7 +25,7 @@ import type { TunnelCalls } from './endpoints/tunnel.ts';
 import type { UpdateCalls } from './endpoints/updates.ts';
 import type { ZivraCalls } from './endpoints/zivra.ts';
 
-export interface BackendCalls
+interface BackendCalls
   extends AccountCalls,
     FileEncryptionCalls,
     FileCalls,
@@ -49,7 +49,7 @@ export type Endpoint = Extract<BackendCall, `${string} /${string}`>;
 export type Sent<Call extends BackendCall> = Parameters<BackendCalls[Call]>;
 
 /** An answer before validation: its fields have known names, but may hold anything. */
-export type Unread<Answer> = { [Field in keyof Answer | 'error' | 'message']?: unknown };
+type Unread<Answer> = { [Field in keyof Answer | 'error' | 'message']?: unknown };
 export type AnswerTo<Call extends BackendCall> = Unread<ReturnType<BackendCalls[Call]>>;
 
 /** Pages send the shared secret with every call except those of the tools and of remote sessions. */

@@ -23,7 +23,7 @@ export interface RunningClient {
   close(): Promise<void>;
 }
 
-export interface ClientOptions {
+interface ClientOptions {
   scene?: SceneName;
   /** Starts with the introduction, as on a new computer. */
   introduction?: boolean;

@@ -3,7 +3,7 @@ import { startBrowser } from '../platform/browser.ts';
 import { openPlatform } from '../platform/platform.ts';
 import type { DesktopWindow, Platform } from '../platform/types.ts';
 
-export interface OwnHost {
+interface OwnHost {
   quit(): void;
   /** All open windows, the main window first. */
   windows(): DesktopWindow[];

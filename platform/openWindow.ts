@@ -48,7 +48,7 @@ const ANNOUNCER = 'announceBridge';
 const LEAST_SIZE = { width: 120, height: 80 };
 
 /** What the parts need from the window that they belong to. */
-export interface WindowOwner {
+interface WindowOwner {
   events: Events<WindowEvents>;
   link: BridgeLink;
   allowClose(): boolean;

@@ -7,7 +7,7 @@ import type { Rect } from './types.ts';
 import type { ParkedWindow, Parking } from './x11/parking.ts';
 
 /** A new browser window: hidden, empty, and possibly paused until its session lets it run. */
-export interface Popup {
+interface Popup {
   session: Session;
   /** Also the id of the page's main frame. */
   targetId: string;

@@ -1,6 +1,6 @@
 import type { Subscribe, Unsubscribe } from './types.ts';
 
-export interface Signal<P = void> {
+interface Signal<P = void> {
   subscribe: Subscribe<P>;
   raise(payload: P): void;
 }

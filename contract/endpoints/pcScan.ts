@@ -1,7 +1,7 @@
 import type { BackendJobReply, Page, PageQuery } from './protectionService.ts';
 
 export type PcScanMode = 'quick' | 'full';
-export type PcScanVerdict = 'MALICIOUS' | 'SUSPICIOUS';
+type PcScanVerdict = 'MALICIOUS' | 'SUSPICIOUS';
 export type PcScanFindingAction = 'quarantine' | 'ignore' | 'trust';
 
 export interface PcScanRun {

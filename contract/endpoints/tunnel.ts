@@ -15,7 +15,7 @@ export type ConnectCommand = NamedProfile & { action: 'connect'; mfa?: string } 
   [key: `connect-${string}`]: string;
 };
 /** Everything that can be done with a profile. */
-export type VpnCommand =
+type VpnCommand =
   | ConnectCommand
   | (ProfileIdentity & { action: 'delete' })
   | (ProfileIdentity & { action?: undefined; fetchnewcert: 'fetchnewcert' });

@@ -1,7 +1,7 @@
 /** The colleagues in the company network, and how each of them reacts to a file. */
 import type { ActiveUser } from '../../contract/endpoints/files.ts';
 
-export type Manner =
+type Manner =
   | 'accepts'
   /** Accepts, and sends a file back. */
   | 'returns'

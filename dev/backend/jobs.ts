@@ -3,7 +3,7 @@ import type { Rule } from './rules.ts';
 import type { World } from './world.ts';
 
 /** The answer to the prompt for an administrator's approval. */
-export type Approval = 'granted' | 'refused' | 'unanswered';
+type Approval = 'granted' | 'refused' | 'unanswered';
 
 const WORK_MS = 700;
 const APPROVAL_MS = 1500;

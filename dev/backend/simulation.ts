@@ -19,7 +19,7 @@ import {
   type World,
 } from './world.ts';
 
-export interface SimulationOptions {
+interface SimulationOptions {
   clock: Clock;
   disk: Disk;
   locker: FileLocker;

@@ -14,7 +14,7 @@ import { median, percentile } from './percentile.ts';
 const MEASURED_MS = 5000;
 const PATIENCE_MS = 30_000;
 
-export interface ViewerSpeed {
+interface ViewerSpeed {
   'pictures/s': number;
   /** The delay between sending a picture and drawing it. */
   'median (ms)': number;
@@ -23,7 +23,7 @@ export interface ViewerSpeed {
   'median at the end (ms)': number;
 }
 
-export interface RemoteSpeed {
+interface RemoteSpeed {
   /** The number of full-HD pictures per second in which a viewer sees this computer's screen change. */
   captured: number;
   viewers: Record<string, ViewerSpeed>;

@@ -18,7 +18,7 @@ declare module 'x11' {
 }
 
 /** Detects from outside whether a page is visible in the middle of the screen. */
-export interface ScreenWatch {
+interface ScreenWatch {
   /** Waits until more than a window's background is drawn there. Returns false after a timeout. */
   painted(withinMs: number): Promise<boolean>;
   empty(): Promise<void>;

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { readJsonFile } from '../jsonFile.ts';
 
 /** A note that the backend writes to its settings folder when it crashes. */
-export interface BackendCrashNote {
+interface BackendCrashNote {
   /** In seconds since the epoch. */
   ts: number;
   error?: string;

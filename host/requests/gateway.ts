@@ -4,7 +4,7 @@ import type { PageHandlers, Services } from '../services.ts';
 import { optimisticVpnState } from './vpnCommand.ts';
 
 /** The tray's VPN state, which changes with a command even before the tunnel does. */
-export interface VpnStateDisplay {
+interface VpnStateDisplay {
   readonly lastVpnShellState: VpnShellState;
   updateVpnShellState(next: VpnShellState): void;
   settleFailedVpnCommand(optimistic: VpnShellState, previous: VpnShellState): void;

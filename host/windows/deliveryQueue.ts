@@ -1,4 +1,4 @@
-export interface DeliveryQueue {
+interface DeliveryQueue {
   /** Sends immediately if the page is listening, or else as soon as it is. */
   deliver(send: () => void): void;
   pageListens(): void;

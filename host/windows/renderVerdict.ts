@@ -23,7 +23,7 @@ export const RENDER_PROBE = `(() => {
   }
 })()`;
 
-export type RenderVerdict = 'rendered' | 'reload' | 'wait' | 'unknown';
+type RenderVerdict = 'rendered' | 'reload' | 'wait' | 'unknown';
 
 /** Decides by the result of the probe whether the page has rendered. */
 export function judgeRenderProbe(result: unknown, elapsedMs: number, bundleError: string): RenderVerdict {

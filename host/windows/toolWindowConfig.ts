@@ -38,7 +38,7 @@ export function widgetMinimumSize(toolId: string): Size {
   return { width: WIDGET_MIN_WIDTH, height: (isToolId(toolId) && WIDGET_HEIGHTS[toolId]) || WIDGET_MIN_HEIGHT };
 }
 
-export interface ToolWindowConfig {
+interface ToolWindowConfig {
   /** The pinned tools, in the order in which they were pinned. */
   active: string[];
   /** Has no effect, but is kept for older versions. */

@@ -6,7 +6,7 @@ import { normalizeMainWindowBounds } from './mainWindowPlacement.ts';
 import type { SavedPlace } from './savedPlace.ts';
 
 /** The main window's position and the client's appearance. Unknown fields of other versions are preserved. */
-export interface WindowStateConfig {
+interface WindowStateConfig {
   mainWindowBounds: SavedPlace | null;
   mainWindowExpanded: boolean;
   appearance: AppearanceMode;

@@ -3,7 +3,7 @@ import type { captureMembers, DesktopBridge, ExternalLinks } from '../../contrac
 import type { Frame } from './webSocket.ts';
 import type { createUnpacker, pack, ToHost, ToPage } from './wire.ts';
 
-export interface BridgeScriptOptions {
+interface BridgeScriptOptions {
   port: number;
   /** The name of the function through which a page reaches the host by way of the browser. */
   announcer: string;

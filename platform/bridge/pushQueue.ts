@@ -5,7 +5,7 @@ import { pack } from './wire.ts';
 type Outdates = (newer: unknown, older: unknown) => boolean;
 
 /** Sends pushes that can become outdated one at a time, and drops outdated ones while the page is busy. */
-export interface PushQueue {
+interface PushQueue {
   /** Returns false for pushes that never become outdated, which the queue does not handle. */
   add(channel: string, payload: unknown): boolean;
   next(): Frame[];

@@ -2,7 +2,7 @@ import type { DefinedInterface, Message, MessageBus } from 'dbus-native';
 import type { Unsubscribe } from '../types.ts';
 
 /** An interface of an object on the bus. */
-export interface BusObject {
+interface BusObject {
   service: string;
   path: string;
   interface: string;

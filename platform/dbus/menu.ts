@@ -3,7 +3,7 @@ import type { MenuEntry } from '../types.ts';
 import { findNode, layoutMenu, type MenuNode } from './menuLayout.ts';
 
 /** The menu of a tray icon, which the panel requests and draws. */
-export interface BusMenu {
+interface BusMenu {
   definition: DefinedInterface;
   replace(entries: MenuEntry[]): void;
 }

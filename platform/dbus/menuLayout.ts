@@ -9,7 +9,7 @@ export interface MenuNode {
   children: MenuNode[];
 }
 
-export interface MenuLayout {
+interface MenuLayout {
   root: MenuNode;
   /** The click handlers by entry id. */
   clicks: Map<number, () => void>;

@@ -14,7 +14,7 @@ const MENU_PATH = '/MenuBar';
 
 type IconPicture = [width: number, height: number, pixels: Buffer];
 
-export interface TraySurroundings {
+interface TraySurroundings {
   session: Promise<Bus | null>;
   name: string;
   /** Whether the displays are dense enough for larger pictures. */

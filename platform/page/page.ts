@@ -9,7 +9,7 @@ import { printPage } from './print.ts';
 import { ISOLATED_WORLD, takeInputBefore } from './windowBehaviour.ts';
 
 /** The permissions of a page. */
-export interface PageRules {
+interface PageRules {
   allowNavigation(url: string): boolean;
   allowClose(): boolean;
   newWindow(url: string): void;

@@ -28,7 +28,7 @@ export interface XWindow {
 
 export type ShapePart = [x: number, y: number, width: number, height: number];
 
-export interface XWindowOptions {
+interface XWindowOptions {
   bounds: Size & Partial<Rect>;
   className: string;
   title: string | undefined;

@@ -1,7 +1,7 @@
 /** Creates certificates for test servers, including invalid ones. */
 import { generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto';
 
-export interface TestCertificate {
+interface TestCertificate {
   der: Buffer;
   /** The certificate in PEM format, as `node:tls` and `node:https` expect it. */
   cert: string;

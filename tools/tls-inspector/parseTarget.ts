@@ -1,4 +1,4 @@
-export interface TlsTarget {
+interface TlsTarget {
   host: string;
   port: number;
 }

@@ -9,7 +9,7 @@ const UNCHANGED_BYTES = 400;
 export const HOST_LISTENS_MS = 200;
 
 /** What the viewer has received of this computer's screen so far. */
-export interface CaptureReport {
+interface CaptureReport {
   config: { w: number; h: number } | null;
   region: Record<string, unknown> | null;
   error: Record<string, unknown> | null;

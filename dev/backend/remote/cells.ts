@@ -73,7 +73,7 @@ const LETTERS: Record<string, string> = {
   '=': '07070',
 };
 
-export interface ScreenState {
+interface ScreenState {
   seconds: number;
   pointer: { x: number; y: number; pressed: boolean } | null;
   typed: string;
@@ -118,7 +118,7 @@ export function drawScreen({ seconds, pointer, typed, name }: ScreenState): Cell
   return cells;
 }
 
-export interface CellArea {
+interface CellArea {
   x: number;
   y: number;
   width: number;

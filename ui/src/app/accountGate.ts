@@ -1,14 +1,14 @@
 /** If an account is required and there is none, only the pages for adding one are available. */
 import { NETWORK_PAGE, type PageKey } from './routes.ts';
 
-export const GATE_OPEN_PAGES: readonly string[] = [NETWORK_PAGE, 'settings'];
-export const GATE_LOCKED_SECTIONS: readonly string[] = [
+const GATE_OPEN_PAGES: readonly string[] = [NETWORK_PAGE, 'settings'];
+const GATE_LOCKED_SECTIONS: readonly string[] = [
   'startup-auto-connect',
   'network-connection',
   'device-privacy-security',
 ];
 
-export interface AccountPresence {
+interface AccountPresence {
   accountsLoaded: boolean;
   hasAccount: boolean;
 }
@@ -28,7 +28,7 @@ export function resolveAccountPresence(seen: {
 export const accountGateActive = (input: AccountPresence & { requiresAccount: boolean }): boolean =>
   input.requiresAccount && input.accountsLoaded && !input.hasAccount;
 
-export const isPageOpenUnderGate = (page: string): boolean => GATE_OPEN_PAGES.includes(page);
+const isPageOpenUnderGate = (page: string): boolean => GATE_OPEN_PAGES.includes(page);
 
 export const isPageLocked = (gateActive: boolean, page: string): boolean => gateActive && !isPageOpenUnderGate(page);
 

@@ -2,7 +2,7 @@ import type { AppFeatureOverrides, DesktopBridge } from '../../../contract/index
 import { createStore, useStore } from './store.ts';
 
 /** The default of this build. The settings of the computer can override it. */
-export const REQUIRES_ACCOUNT_BY_DEFAULT = true;
+const REQUIRES_ACCOUNT_BY_DEFAULT = true;
 
 export interface AppFeatures {
   /** The host has answered or failed. */

@@ -74,7 +74,7 @@ export function refusalText(body: unknown, silent = ''): string {
   return String(error || message || silent).trim();
 }
 
-export interface EndpointResult {
+interface EndpointResult {
   ok?: boolean;
   error?: string;
   [field: string]: unknown;
@@ -94,7 +94,7 @@ export async function fetchEndpointResult<E extends Endpoint>(
   }
 }
 
-export function endpointResultBody(response: EndpointResponse): EndpointResult {
+function endpointResultBody(response: EndpointResponse): EndpointResult {
   const { body } = response;
   return asRecord(body) ?? { ok: false, error: typeof body === 'string' && body ? body : 'no_reply' };
 }

@@ -16,9 +16,9 @@ import {
 } from './accounts.ts';
 
 /** The loading screen is shown at least this long, so that it does not flicker. */
-export const MIN_ACCOUNTS_LOADING_MS = 1000;
-export const ACCOUNTS_RETRY_BASE_MS = 2000;
-export const ACCOUNTS_RETRY_MAX_MS = 30_000;
+const MIN_ACCOUNTS_LOADING_MS = 1000;
+const ACCOUNTS_RETRY_BASE_MS = 2000;
+const ACCOUNTS_RETRY_MAX_MS = 30_000;
 
 export interface AccountListState {
   data: AccountData;

@@ -40,7 +40,7 @@ export const shownGateway = (account: AccountRecord | null): string => {
   return gateways.includes(activeGateway) ? activeGateway : (gateways[0] ?? '');
 };
 
-export const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
+const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
 
 /** Identifies an account, with the field names of the pages or of the backend. */
 export interface AccountIdentity {
@@ -63,7 +63,7 @@ const accountPayload = (account: AccountIdentity): AccountKey => ({
   device_id: plainText(account.deviceId ?? account.device_id),
 });
 
-export function normalizeAccountRecord(raw: Record<string, unknown>): AccountRecord {
+function normalizeAccountRecord(raw: Record<string, unknown>): AccountRecord {
   const account = {
     email: plainText(raw.email),
     companyName: companySlug(raw.companyName ?? raw.company_name),

@@ -5,7 +5,7 @@ import { classNames } from '../kit/tones.ts';
 import { createEmblemPainter, EMBLEM_PALETTE } from './emblemPainter.ts';
 import { type PrepareAnimation, useAnimatedCanvas } from './useAnimatedCanvas.ts';
 
-export const EMBLEM_ICONS: Record<string, IconComponent> = {
+const EMBLEM_ICONS: Record<string, IconComponent> = {
   shieldCheck: SecurityIcon,
   network: NetworkIcon,
   hand: HandIcon,

@@ -22,7 +22,7 @@ export const EMBLEM_PALETTE = {
 const { neon, core, faceTop, faceBottom, ink, lightTrace, lightPulse } = EMBLEM_PALETTE;
 
 /** Only the circuit depends on the colour scheme; the shield is always dark. */
-export const emblemThemeColours = (dark: boolean) =>
+const emblemThemeColours = (dark: boolean) =>
   dark
     ? { trace: neon, pulse: neon, traceOpacity: 0.42, ringOpacity: 0.75, glow: 1 }
     : { trace: lightTrace, pulse: lightPulse, traceOpacity: 0.5, ringOpacity: 0.8, glow: 0.55 };
@@ -38,7 +38,7 @@ interface EmblemOptions {
 }
 
 /** Paints one frame, in CSS pixels. */
-export type EmblemPaint = (context: CanvasRenderingContext2D, seconds: number) => void;
+type EmblemPaint = (context: CanvasRenderingContext2D, seconds: number) => void;
 
 const PULSE_LENGTH = 0.16;
 const tracesWithLengths = emblemCircuitTraces.map((trace) => ({ trace, lengths: polylineLengths(trace) }));

@@ -99,7 +99,7 @@ function DriveButton({ files }: { files: FilesRuntime }) {
 const GB = 1024 ** 3;
 
 /** For example "12.5 / 100 GB"; empty if it is unknown. */
-export function formatDriveCapacity(details: DriveDetails | null): string {
+function formatDriveCapacity(details: DriveDetails | null): string {
   const { usedBytes = null, allocatedBytes = null } = details ?? {};
   if (usedBytes === null || !allocatedBytes) return '';
   const inGb = (bytes: number) => formatDecimals(bytes / GB, bytes / GB < 100 ? 1 : 0);

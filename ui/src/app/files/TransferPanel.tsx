@@ -15,7 +15,7 @@ const TONES = {
 };
 type PanelTone = keyof typeof TONES;
 
-export interface PanelItem {
+interface PanelItem {
   key: string;
   /** The item is a person instead of a file. */
   isUser?: boolean;

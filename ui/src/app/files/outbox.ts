@@ -34,7 +34,7 @@ import {
 } from './transferRequests.ts';
 
 export type SendMode = 'drive' | 'direct';
-export interface DriveUploadSnapshot {
+interface DriveUploadSnapshot {
   fileName: string;
   fileSize: number;
   users: string[];

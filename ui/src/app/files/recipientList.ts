@@ -18,7 +18,7 @@ export interface RecipientItem {
   group?: RecipientGroup;
 }
 
-export interface RecipientSection {
+interface RecipientSection {
   id: string;
   title: string;
   items: RecipientItem[];

@@ -1,7 +1,7 @@
 /** Keeps what is under way in the page's storage. Transfers continue when the page reloads or gets a new window. */
 import { localStore, readJson } from '../storage.ts';
 
-export interface KeptState<T> {
+interface KeptState<T> {
   /** Null if nothing was under way. */
   read(): T | null;
   write(state: T | null): void;

@@ -11,10 +11,10 @@ import { endAll } from '../store.ts';
 
 export const TRANSFER_HISTORY_KEY = 'vxr.files.history.v1';
 export const TRANSFER_HISTORY_CHANGED_EVENT = 'vxr-transfer-history-changed';
-export const MAX_TRANSFER_RECORDS = 200;
+const MAX_TRANSFER_RECORDS = 200;
 /** In characters. A file can have thousands of recipients, and all features share the page's storage. */
 const LONGEST_HISTORY = 500_000;
-export const RECENT_TRANSFER_PEERS = 5;
+const RECENT_TRANSFER_PEERS = 5;
 
 const KINDS = ['drive', 'sent', 'received'] as const;
 const OUTCOMES = ['success', 'failed', 'cancelled', 'refused'] as const;
@@ -61,7 +61,7 @@ function normalizeTransferPeer(value: unknown): TransferPeer[] {
 }
 
 /** Null if the value is not a valid record. The storage could contain anything. */
-export function normalizeTransferRecord(value: unknown): TransferRecord | null {
+function normalizeTransferRecord(value: unknown): TransferRecord | null {
   const fields = asRecord(value) ?? {};
   const kind = KINDS.find((known) => known === plainText(fields.kind));
   const outcome = OUTCOMES.find((known) => known === plainText(fields.outcome));

@@ -35,7 +35,7 @@ export const progressAtStart = (total: number): TransferProgress | null =>
 export const transferPercent = (progress: TransferProgress | null): number | null =>
   progress && Math.min(100, Math.round((progress.current / progress.total) * 100));
 
-export const formatBytesPerSecond = (speed: number | null): string =>
+const formatBytesPerSecond = (speed: number | null): string =>
   speed === null ? '' : `${formatBytes(Math.round(speed))}/s`;
 
 export const formatEtaClock = (eta: number): string => formatClockDuration(Math.round(eta));

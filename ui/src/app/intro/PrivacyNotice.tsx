@@ -110,7 +110,7 @@ interface PrivacyNoticePanelProps {
   t: TFunction;
 }
 
-export const PrivacyNoticePanel = ({ icon, title, note = '', points, t }: PrivacyNoticePanelProps) => (
+const PrivacyNoticePanel = ({ icon, title, note = '', points, t }: PrivacyNoticePanelProps) => (
   <section className="intro-notice__panel">
     <header className="intro-notice__panel-head">
       <UiDisc icon={icon} size={30} glows={false} />

@@ -3,7 +3,7 @@ import { isNavPage } from '../routes.ts';
 import { type KeyValueStorage, localStore, readJson, sessionStore } from '../storage.ts';
 import { createStore, type Readable, useStore } from '../store.ts';
 
-export interface IntroState {
+interface IntroState {
   launching: boolean;
   showsIntroduction: boolean;
   showsPrivacyNotice: boolean;
@@ -11,7 +11,7 @@ export interface IntroState {
   dismissedTips: readonly string[];
 }
 
-export interface IntroPersistence {
+interface IntroPersistence {
   introCompleted: boolean;
   privacyNoticeSeen: boolean;
   /** Stored until the client ends, so that a reloaded page does not repeat the animation. */
@@ -44,7 +44,7 @@ const onlyTexts = (value: unknown): string[] =>
 
 const sorted = (pages: readonly string[]): string[] => [...new Set(pages)].sort();
 
-export interface IntroStore extends Readable<IntroState> {
+interface IntroStore extends Readable<IntroState> {
   /** Whether the animation, the introduction or the notice covers the pages. */
   isCovering(state?: IntroState): boolean;
   finishLaunch(): void;

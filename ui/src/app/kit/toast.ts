@@ -6,7 +6,7 @@ export const DEFAULT_TOAST_DURATION_MS = 3200;
 
 export type ToastTone = 'success' | 'info' | 'error';
 
-export interface ToastMessage {
+interface ToastMessage {
   id: number;
   message: string;
   tone: ToastTone;

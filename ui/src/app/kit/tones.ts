@@ -2,7 +2,7 @@
 export const TONES = ['cyan', 'green', 'green-soft', 'amber', 'red', 'violet', 'soft', 'muted'] as const;
 export type Tone = (typeof TONES)[number];
 
-export const toneName = (tone?: string): Tone => TONES.find((known) => known === tone) ?? 'cyan';
+const toneName = (tone?: string): Tone => TONES.find((known) => known === tone) ?? 'cyan';
 /** Sets the tone of an element and its content. */
 export const toneClass = (tone?: string): string => `q-tone--${toneName(tone)}`;
 /** Also shows the element's text in the tone. */

@@ -17,7 +17,7 @@ const MIN_LIVE_LAG_MS = 1250;
 const FILL_ALPHA: Record<Series, number> = { down: 0.28, up: 0.12 };
 
 /** The CSS colours of the current scheme. */
-export type ChartColours = Record<Series | 'spark' | 'grid' | 'label', string>;
+type ChartColours = Record<Series | 'spark' | 'grid' | 'label', string>;
 
 export const readChartColours = (element: Element): ChartColours => {
   const style = getComputedStyle(element);
@@ -120,7 +120,7 @@ function drawGrid(context: CanvasRenderingContext2D, width: number, scale: numbe
 }
 
 /** Draws a glowing line with a bright dot at its end, and fills the area below. */
-export function drawSpeedSeries(
+function drawSpeedSeries(
   context: CanvasRenderingContext2D,
   points: Point[],
   colour: string,

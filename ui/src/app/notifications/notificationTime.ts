@@ -1,13 +1,13 @@
 /** Formats the time of a notification in the interface language. */
 
-export const NOTIFICATION_STAMP_PATTERN = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?$/;
+const NOTIFICATION_STAMP_PATTERN = /^(\d{4})-(\d{2})-(\d{2})[ T](\d{2}):(\d{2})(?::(\d{2}))?$/;
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 /** Null if the text has another format, or if the date does not exist. */
-export function parseNotificationStamp(text: string): Date | null {
+function parseNotificationStamp(text: string): Date | null {
   const parts = NOTIFICATION_STAMP_PATTERN.exec(text.trim())?.slice(1);
   if (!parts) return null;
   const [year = 0, month = 0, day = 0, hours = 0, minutes = 0, seconds = 0] = parts.map((part) => Number(part ?? 0));
@@ -16,7 +16,7 @@ export function parseNotificationStamp(text: string): Date | null {
   return exists ? date : null;
 }
 
-export function splitNotificationStamp(text: string): { time: string; date: string } {
+function splitNotificationStamp(text: string): { time: string; date: string } {
   const stamp = text.trim();
   if (!stamp) return { time: '--:--:--', date: '--/--/----' };
   const [day, time] = stamp.split(/\s+/);
@@ -26,7 +26,7 @@ export function splitNotificationStamp(text: string): { time: string; date: stri
 }
 
 /** Shows a time that cannot be parsed as it was sent, but with the time before the date. */
-export function fallbackNotificationStamp(text: string): string {
+function fallbackNotificationStamp(text: string): string {
   const { time, date } = splitNotificationStamp(text);
   return date ? `${time} · ${date}` : time;
 }

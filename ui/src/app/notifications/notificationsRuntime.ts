@@ -12,7 +12,7 @@ import {
 } from './notificationRequests.ts';
 
 /** A load that finds hidden notifications requests more, up to this number. */
-export const NOTIFICATIONS_LOOKAHEAD_LIMIT = 100;
+const NOTIFICATIONS_LOOKAHEAD_LIMIT = 100;
 
 interface NotificationsState {
   /** Newest first. */

@@ -27,7 +27,7 @@ const orNone = (value: unknown): string => plainText(value) || 'None';
 const SECURITY_IDENTIFIER = /^S-\d-\d+(-\d+)+$/i;
 
 /** Local directory accounts have a security identifier in place of an e-mail address. */
-export const profileEmailLabel = (email: string): string =>
+const profileEmailLabel = (email: string): string =>
   SECURITY_IDENTIFIER.test(email) ? t('shell.profiles.localDirectory') : email;
 
 /** In the backend's order, but with the selected profile first. */

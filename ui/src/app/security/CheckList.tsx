@@ -10,8 +10,7 @@ import { findCheckResult, type SecurityCheckResult } from './report.ts';
 import { securityResultText } from './resultText.ts';
 import type { SecurityCheckState } from './securityCheckState.ts';
 
-export type CheckRowState =
-  { kind: 'notChecked' | 'waiting' | 'checking' } | { kind: 'done'; result: SecurityCheckResult };
+type CheckRowState = { kind: 'notChecked' | 'waiting' | 'checking' } | { kind: 'done'; result: SecurityCheckResult };
 
 export function checkRowState({ progress, report }: SecurityCheckState, id: CheckId): CheckRowState {
   if (!progress) {

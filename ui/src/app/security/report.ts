@@ -3,11 +3,11 @@ import { readDate } from '../kit/dates.ts';
 import { asRecord } from '../requests.ts';
 import { type CheckId, isCheckId, MALWARE_CHECK_ID, RUN_CHECK_IDS } from './checks.ts';
 
-export const CHECK_STATUSES = ['passed', 'advisory', 'warning', 'info', 'unavailable'] as const;
+const CHECK_STATUSES = ['passed', 'advisory', 'warning', 'info', 'unavailable'] as const;
 export type CheckStatus = (typeof CHECK_STATUSES)[number];
 
 /** The details of a result. `key` selects the sentence, and the other fields fill its placeholders. */
-export interface CheckResultDetail {
+interface CheckResultDetail {
   key?: unknown;
   count?: unknown;
   args?: unknown;
@@ -48,7 +48,7 @@ export interface ScoreHistoryEntry {
   score: number;
 }
 
-export const SECURITY_HISTORY_LIMIT = 30;
+const SECURITY_HISTORY_LIMIT = 30;
 
 /** Accepts a date, milliseconds or a text. Null for anything else. */
 export function parseDateValue(value: unknown): Date | null {

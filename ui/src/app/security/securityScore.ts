@@ -8,11 +8,10 @@ const STATUS_CREDITS = { passed: 1, advisory: 0.6, warning: 0, info: 0, unavaila
 const SCORED_STATUSES: readonly string[] = ['passed', 'advisory', 'warning'];
 
 /** From 0 to 1. */
-export const checkCredit = ({ status, credit }: Judged): number =>
+const checkCredit = ({ status, credit }: Judged): number =>
   Number.isFinite(credit) ? Math.min(1, Math.max(0, Number(credit))) : STATUS_CREDITS[status];
 
-export const countsTowardScore = ({ id, status }: Judged): boolean =>
-  checkWeight(id) > 0 && SCORED_STATUSES.includes(status);
+const countsTowardScore = ({ id, status }: Judged): boolean => checkWeight(id) > 0 && SCORED_STATUSES.includes(status);
 
 export const isPartialPass = (result: Judged): boolean => result.status === 'passed' && checkCredit(result) < 1;
 

@@ -29,7 +29,7 @@ export async function openSystemSettingsTarget(target: string): Promise<boolean>
   return opened === true;
 }
 
-export interface SystemSettingsTarget {
+interface SystemSettingsTarget {
   available: boolean;
   open(): Promise<boolean>;
 }

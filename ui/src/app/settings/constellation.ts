@@ -10,7 +10,7 @@ const SEED = 0x4f52564558n;
 const POINT_COUNT = 34;
 
 /** The same points on every start: a 64-bit linear congruential generator from a fixed seed. */
-export function generatePromoPoints(): readonly Point[] {
+function generatePromoPoints(): readonly Point[] {
   let state = SEED;
   const next = () => {
     state = BigInt.asUintN(64, state * 6364136223846793005n + 1442695040888963407n);
@@ -19,9 +19,9 @@ export function generatePromoPoints(): readonly Point[] {
   return Array.from({ length: POINT_COUNT }, () => ({ x0: next(), y0: next(), phase: next() * 2 * Math.PI }));
 }
 
-export const PROMO_POINTS = generatePromoPoints();
+const PROMO_POINTS = generatePromoPoints();
 
-export const promoPointPositions = (time: number, width: number, height: number): { x: number; y: number }[] =>
+const promoPointPositions = (time: number, width: number, height: number): { x: number; y: number }[] =>
   PROMO_POINTS.map(({ x0, y0, phase }) => ({
     x: (x0 + 0.02 * Math.sin(0.3 * time + phase)) * width,
     y: (y0 + 0.02 * Math.cos(0.25 * time + phase)) * height,

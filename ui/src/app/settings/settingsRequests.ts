@@ -32,7 +32,7 @@ export const setStatisticsSharing = (on: boolean) =>
 export const fetchUsbPortsDisabled = async () =>
   readUsbPortState((await fetchEndpointRecord('GET /get_usb_port_config')).usb_config_status) === 'disabled';
 
-export function readUsbPortState(value: unknown): 'enabled' | 'disabled' {
+function readUsbPortState(value: unknown): 'enabled' | 'disabled' {
   const state = plainText(value).toLowerCase();
   if (state === 'enabled' || state === 'disabled') return state;
   throw new Error('Invalid USB driver setting returned by backend.');

@@ -22,7 +22,7 @@ import {
 import { createInlineFeedback, type FeedbackKey, type InlineFeedbacks } from './inlineFeedback.ts';
 import * as requests from './settingsRequests.ts';
 
-export interface StartupConnectionSettings extends SettingState {
+interface StartupConnectionSettings extends SettingState {
   /** The tunnel connects when the client starts. */
   autoConnect: boolean;
   /** The client then starts without a window. */
@@ -31,7 +31,7 @@ export interface StartupConnectionSettings extends SettingState {
 }
 
 const ADAPTER_DRIVERS = ['tun', 'tap', 'ovpn-dco'] as const;
-export interface AdapterDriverSettings extends SettingState {
+interface AdapterDriverSettings extends SettingState {
   selectedDriver: string;
   /** Whether each driver is available; null until the backend has answered. */
   states: Record<string, boolean | null>;
@@ -39,18 +39,18 @@ export interface AdapterDriverSettings extends SettingState {
 }
 
 /** Whether the status of the device is sent to the network's administrator. */
-export interface StatisticsSharingSettings extends SettingState {
+interface StatisticsSharingSettings extends SettingState {
   enabled: boolean;
   pending: boolean;
 }
 
-export interface UsbDriverSettings extends SettingState {
+interface UsbDriverSettings extends SettingState {
   /** The USB driver ports are switched off. */
   disabled: boolean;
   pending: boolean;
 }
 
-export interface AdminModeSettings extends SettingState {
+interface AdminModeSettings extends SettingState {
   isAdmin: boolean;
 }
 

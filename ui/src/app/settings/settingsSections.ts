@@ -11,8 +11,7 @@ export const SETTINGS_SECTIONS = {
 } as const;
 export type SettingsSection = (typeof SETTINGS_SECTIONS)[keyof typeof SETTINGS_SECTIONS];
 
-export const isSettingsSection = (id: string): id is SettingsSection =>
-  Object.values<string>(SETTINGS_SECTIONS).includes(id);
+const isSettingsSection = (id: string): id is SettingsSection => Object.values<string>(SETTINGS_SECTIONS).includes(id);
 
 let requested: SettingsSection | '' = '';
 

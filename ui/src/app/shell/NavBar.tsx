@@ -19,7 +19,7 @@ import { useRoot } from '../useRoot.ts';
 import { selectFromBar } from './selectFromBar.ts';
 import { useDigitShortcuts } from './shortcuts.ts';
 
-export const NAV_ICONS: Record<NavPage, IconComponent> = {
+const NAV_ICONS: Record<NavPage, IconComponent> = {
   home: HomeIcon,
   security: SecurityIcon,
   network: GlobeIcon,

@@ -20,7 +20,7 @@ export interface ToolAccess {
 }
 
 export type ZivraLockReason = 'policy' | 'checking' | 'unanswered' | 'notSetUp';
-export type ToolLockReason = 'account' | 'connection' | ZivraLockReason;
+type ToolLockReason = 'account' | 'connection' | ZivraLockReason;
 
 const ZIVRA_STATUS_LOCKS: Partial<Record<ZivraStatus, ZivraLockReason>> = {
   checking: 'checking',

@@ -127,13 +127,7 @@ export const toolRegistry: readonly ToolRegistryEntry[] = (Object.keys(TOOLS) as
 }));
 
 /** The tools on the home page. */
-export const QUICK_TOOL_IDS: readonly ToolId[] = [
-  'password-vault',
-  'secure-notes',
-  'protection-rules',
-  'pc-scan',
-  'rdp',
-];
+const QUICK_TOOL_IDS: readonly ToolId[] = ['password-vault', 'secure-notes', 'protection-rules', 'pc-scan', 'rdp'];
 
 export const findTool = (id: string): ToolRegistryEntry | null => toolRegistry.find((tool) => tool.id === id) ?? null;
 export const quickTools = (): ToolRegistryEntry[] => QUICK_TOOL_IDS.map(findTool).filter((tool) => tool !== null);

@@ -29,7 +29,7 @@ export const hasFailed = (answer?: Answer<object>): boolean => answer !== undefi
 export const read = <T extends object>(answer?: Answer<T>): T | null =>
   answer && !('error' in answer) ? answer : null;
 
-export interface ToolStatusLine {
+interface ToolStatusLine {
   text: string;
   tone: '' | 'accent' | 'warn';
 }

@@ -10,7 +10,7 @@ import { useRoot } from '../useRoot.ts';
 import { buildTrayModel, trayTone } from './trayModel.ts';
 
 /** Combines quick changes into one update of the menu. */
-export const TRAY_MODEL_DELAY_MS = 150;
+const TRAY_MODEL_DELAY_MS = 150;
 
 /** Keeps the tray menu up to date, and carries out its clicks. */
 export function useTrayBridge(): void {

@@ -20,7 +20,7 @@ interface AccountsUpdateState {
   silent: boolean;
 }
 
-export interface AccountsUpdate extends Readable<AccountsUpdateState> {
+interface AccountsUpdate extends Readable<AccountsUpdateState> {
   offer(): void;
   close(): void;
   start(): Promise<void>;
@@ -128,7 +128,7 @@ export function createAccountsUpdate(clock: Clock, reloadPage: () => void): Acco
 }
 
 /** The status that is shown for a message of the backend. */
-export function accountsUpdateStatusLabel(message: string): string {
+function accountsUpdateStatusLabel(message: string): string {
   if (mentions(message, 'restart')) return t('settings.appInfo.statusRestarting');
   if (mentions(message, 'install', 'extract')) return t('settings.appInfo.statusInstalling');
   return t('settings.appInfo.statusDownloading');

@@ -7,7 +7,7 @@ export async function readAppVersion(): Promise<string> {
 }
 
 /** The numbers in a version. */
-export const versionParts = (version: string): number[] => (version.match(/\d+/g) ?? ['0']).map(Number);
+const versionParts = (version: string): number[] => (version.match(/\d+/g) ?? ['0']).map(Number);
 
 export function isNewerVersion(version: string, than: string): boolean {
   const [parts, others] = [versionParts(version), versionParts(than)];

@@ -4,13 +4,7 @@ import { plainText } from '../plainText.ts';
 import type { TunnelStatus } from './connectionStatus.ts';
 import type { ConnectProgress, ConnectStage } from './networkRuntime.ts';
 
-export const CONNECT_STAGES: readonly ConnectStage[] = [
-  'requested',
-  'gateway',
-  'authenticating',
-  'tunnel',
-  'connected',
-];
+const CONNECT_STAGES: readonly ConnectStage[] = ['requested', 'gateway', 'authenticating', 'tunnel', 'connected'];
 /** The first attempt and three retries. */
 const MAX_ATTEMPTS = 4;
 const LEAVE_MS = 260;

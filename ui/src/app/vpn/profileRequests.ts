@@ -85,7 +85,7 @@ export async function fetchNewCertificate(target: ProfileIdentity): Promise<Issu
 }
 
 /** The certificate server reports these errors as long as the certificate has not been issued. */
-export const isTransientFetchError = (text: string): boolean =>
+const isTransientFetchError = (text: string): boolean =>
   ['user is not authenticated', 'code: 805'].some((known) => text.toLowerCase().includes(known));
 
 export type CertificateRecord = Record<string, unknown>;

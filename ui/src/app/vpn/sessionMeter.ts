@@ -26,7 +26,7 @@ const RESTORE_WAIT_MS = 3000;
 /** The backend's duration replaces the page's own only if they differ by more than this. */
 const CLOCK_TOLERANCE_S = 5;
 
-export const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
+const EMPTY_LIVE_TRAFFIC: LiveTraffic = {
   uploadBytesPerSec: 0,
   downloadBytesPerSec: 0,
   totalUploadBytes: 0,
@@ -49,7 +49,7 @@ export function measureRates(before: TrafficCount | null, now: TrafficCount): { 
   return { up: Math.max(0, now.up - before.up) / seconds, down: Math.max(0, now.down - before.down) / seconds };
 }
 
-export function decayStaleTrafficRates(traffic: LiveTraffic, now: number): LiveTraffic {
+function decayStaleTrafficRates(traffic: LiveTraffic, now: number): LiveTraffic {
   const stale = traffic.lastSampleTs > 0 && now - traffic.lastSampleTs > STALE_AFTER_MS;
   const moving = traffic.uploadBytesPerSec > 0 || traffic.downloadBytesPerSec > 0;
   return stale && moving ? { ...traffic, uploadBytesPerSec: 0, downloadBytesPerSec: 0 } : traffic;

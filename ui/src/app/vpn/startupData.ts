@@ -49,7 +49,7 @@ export async function fetchStartupData(): Promise<LoadedStartup> {
 }
 
 /** The backend ended during the request. It is restarted for the next one. */
-export function isStartupRetryError(error: unknown): boolean {
+function isStartupRetryError(error: unknown): boolean {
   const text = errorText(error).toLowerCase();
   return ['python ipc timeout', 'python bridge closed', 'python bridge error'].some((known) => text.includes(known));
 }

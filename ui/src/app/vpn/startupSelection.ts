@@ -40,7 +40,7 @@ export type WindowQuery = Record<string, string[]>;
 export type QueryRow = Record<string, string>;
 type QueryAction = 'none' | 'choose-profile' | 'add-profile-no-options';
 
-export interface BootstrapConnection {
+interface BootstrapConnection {
   status: string;
   matchedLog: ConnectionLogRecord | null;
   matchedCount: number;

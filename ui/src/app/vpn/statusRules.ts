@@ -6,7 +6,7 @@ import { GENERIC_CONNECT_FAILURE } from './connectProgress.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The results of consecutive polls while connected. */
-export interface StatusPollTracker {
+interface StatusPollTracker {
   reconnecting: boolean;
   misses: number;
   /** Several consecutive polls have found no tunnel, so it has ended. */
@@ -49,7 +49,7 @@ export function shouldAdoptPolledStatus(current: TunnelStatus, polled: TunnelSta
   return polled === 'CONNECTING' || (current === 'DISCONNECTING' && polled === 'DISCONNECTED');
 }
 
-export interface PolledStatus {
+interface PolledStatus {
   label: TunnelStatus;
   /** Why the tunnel failed, or an empty text. */
   failure: string;

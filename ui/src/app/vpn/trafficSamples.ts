@@ -13,7 +13,7 @@ export interface TrafficHistoryRecord {
   samples: TrafficSample[];
 }
 
-export const isTrafficSample = ({ at, down, up }: TrafficSample): boolean => [at, down, up].every(Number.isFinite);
+const isTrafficSample = ({ at, down, up }: TrafficSample): boolean => [at, down, up].every(Number.isFinite);
 
 export function trimTrafficSamples(samples: readonly TrafficSample[]): readonly TrafficSample[] {
   const oldest = (samples.at(-1)?.at ?? 0) - WINDOW_MS;

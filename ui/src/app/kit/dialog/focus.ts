@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { firstFormField } from '../cursor.ts';
 import { isInsideOverlays, isModalOverlayOpen } from './overlays.ts';
 
-export const FOCUSABLE_SELECTOR = [
+const FOCUSABLE_SELECTOR = [
   'button:not([disabled])',
   '[href]',
   'input:not([disabled])',
@@ -12,7 +12,7 @@ export const FOCUSABLE_SELECTOR = [
   '[tabindex]:not([tabindex="-1"])',
 ].join(', ');
 
-export const focusableElements = (container: Element): HTMLElement[] =>
+const focusableElements = (container: Element): HTMLElement[] =>
   [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
     (element) => !element.closest('[aria-hidden="true"]'),
   );

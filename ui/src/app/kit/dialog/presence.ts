@@ -3,7 +3,7 @@ import { useExpiry } from '../useExpiry.ts';
 
 export type PresenceState = 'shown' | 'entering' | 'leaving' | 'gone';
 
-export const PRESENCE_LEAVE_MS = 250;
+const PRESENCE_LEAVE_MS = 250;
 
 /** Keeps a layer on the page while it fades out. Render it until `gone`, with the state in `data-presence`. */
 export function usePresence(visible: boolean): PresenceState {

@@ -3,7 +3,7 @@ import { ChevronEndIcon, ExternalIcon, type IconComponent, LockIcon, SettingsIco
 import { UiChip } from '../page/Marks.tsx';
 import { classNames, toneClass } from '../tones.ts';
 
-export const SETTINGS_KIT_TINTS = ['cyan', 'red', 'amber', 'green'];
+const SETTINGS_KIT_TINTS = ['cyan', 'red', 'amber', 'green'];
 
 interface RowText {
   icon?: IconComponent;
@@ -51,7 +51,7 @@ export function SettingsKitRow(props: SettingsKitRowProps) {
   );
 }
 
-export function SettingsKitChevron({ external = false }: { external?: boolean }) {
+function SettingsKitChevron({ external = false }: { external?: boolean }) {
   if (external) return <ExternalIcon className="ox-row__chevron ox-row__chevron--external" />;
   return <ChevronEndIcon className="ox-row__chevron" />;
 }

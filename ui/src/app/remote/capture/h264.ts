@@ -18,7 +18,7 @@ const LEVELS = [
 ] as const;
 const HIGHEST_LEVEL = 50;
 
-export function h264LevelFor({ width, height }: PictureSize): number {
+function h264LevelFor({ width, height }: PictureSize): number {
   const blocks = Math.ceil(width / 16) * Math.ceil(height / 16);
   const fits = LEVELS.find(
     ([, perPicture, perSecond]) => blocks <= perPicture && blocks * CAPTURE_FRAME_RATE <= perSecond,

@@ -7,7 +7,7 @@ import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
 import { respondRdpSession, sessionTypeOf } from '../remoteRequests.ts';
 
-export const CONSENT_DEFAULT_TTL_MS = 60_000;
+const CONSENT_DEFAULT_TTL_MS = 60_000;
 /** The largest expiry in seconds. Larger numbers are in milliseconds. */
 const MAX_SECONDS = 10 ** 12;
 

@@ -1,7 +1,7 @@
 /** Sends input to the shell of the other computer, in order and in chunks that the backend accepts. */
 import { errorText, fetchEndpointRecord } from '../../requests.ts';
 
-export const TERMINAL_INPUT_CHUNK_BYTES = 16_384;
+const TERMINAL_INPUT_CHUNK_BYTES = 16_384;
 
 export interface TerminalInputResult {
   ok: boolean;
@@ -16,7 +16,7 @@ export interface TerminalInputResult {
 const queues = new Map<string, Promise<unknown>>();
 
 /** Runs the task after all earlier ones of the session, even if they have failed. */
-export function queueTerminalWork<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
+function queueTerminalWork<T>(sessionId: string, task: () => Promise<T>): Promise<T> {
   const work = (queues.get(sessionId) ?? Promise.resolve()).then(task);
   const over = work.then(
     () => {},

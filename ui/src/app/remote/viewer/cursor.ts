@@ -12,7 +12,7 @@ export function cursorStyle(cursor: Cursor): string {
   return hasPicture ? rdpCursorToCss(cursor) : 'default';
 }
 
-export function rdpCursorToCss({ pixels, w, h, xhot, yhot }: Cursor): string {
+function rdpCursorToCss({ pixels, w, h, xhot, yhot }: Cursor): string {
   const hotSpot = (value: unknown) => Math.min(MAX_HOT_SPOT, Math.max(0, Number(value) || 0));
   try {
     const canvas = document.createElement('canvas');

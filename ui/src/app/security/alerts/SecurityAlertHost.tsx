@@ -82,7 +82,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
 }
 
 /** An engine's code as words: "YARA_MATCH" reads as "Yara match". */
-export function alertKindLabel(engine: string, t: TFunction): string {
+function alertKindLabel(engine: string, t: TFunction): string {
   const code = engine.toUpperCase();
   if (!code || code === 'FILE_DROP') return t('securityAlert.kindNewFile');
   return code.charAt(0) + code.slice(1).toLowerCase().replaceAll('_', ' ');

@@ -2,7 +2,7 @@
 export type Easing = (progress: number) => number;
 
 /** The same as `cubic-bezier()` in CSS. */
-export function cubicBezierEasing(x1: number, y1: number, x2: number, y2: number): Easing {
+function cubicBezierEasing(x1: number, y1: number, x2: number, y2: number): Easing {
   const along = (a: number, b: number, s: number) => ((1 - 3 * b + 3 * a) * s + (3 * b - 6 * a)) * s ** 2 + 3 * a * s;
   return (progress) => {
     if (progress <= 0) return 0;

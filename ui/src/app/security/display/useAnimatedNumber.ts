@@ -9,7 +9,7 @@ export interface Glide {
   easing?: Easing;
 }
 
-export interface AnimatedNumber {
+interface AnimatedNumber {
   value: number;
   /** Starts from the value that is shown at that time. */
   animateTo(target: number, glide?: Glide): void;

@@ -20,7 +20,7 @@ const TIME_OF = {
 };
 export type EntryToolId = keyof typeof TIME_OF;
 
-export interface ShownEntries {
+interface ShownEntries {
   entries: Entries;
   /** Until a list could be loaded, there are only the entries that were changed here. */
   isComplete: boolean;

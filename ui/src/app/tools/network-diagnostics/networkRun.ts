@@ -29,7 +29,7 @@ export interface NetworkStep {
   result?: NetworkTestResult;
 }
 
-export interface NetworkRun {
+interface NetworkRun {
   steps: readonly NetworkStep[];
   isRunning: boolean;
   isFinished: boolean;

@@ -34,7 +34,7 @@ export function parseCsvRows(text: string): string[][] {
 /** The cells of a row by column name, both in its original form and in lower case. */
 export type CsvRecord = ReadonlyMap<string, string>;
 
-export interface CsvTable {
+interface CsvTable {
   headers: string[];
   normalizedHeaders: string[];
   records: CsvRecord[];

@@ -13,7 +13,7 @@ const FORMAT_LABELS = {
   firefox: 'widgets.content.passwordVault.formatFirefox',
   generic: 'widgets.content.passwordVault.formatGeneric',
 } as const satisfies Record<string, TextKey>;
-export type VaultCsvFormat = keyof typeof FORMAT_LABELS;
+type VaultCsvFormat = keyof typeof FORMAT_LABELS;
 
 /** The required columns: one of each group. The first match counts, so specific formats come first. */
 const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [

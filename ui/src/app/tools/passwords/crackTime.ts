@@ -13,7 +13,7 @@ const UNITS = [
   { unit: 'years', length: YEAR, below: 100 * YEAR },
 ] as const;
 
-export type CrackTime =
+type CrackTime =
   { kind: 'instant' | 'centuries' } | { kind: 'about'; unit: (typeof UNITS)[number]['unit']; count: number };
 
 /** The average time that a fast attacker needs to guess the password. */

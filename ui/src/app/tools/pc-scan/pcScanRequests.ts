@@ -89,7 +89,7 @@ export const applyPcScanFindingAction = (id: string, action: PcScanFindingAction
     return awaitPcScanJob(reply, clock);
   });
 
-export const awaitPcScanJob = (reply: JobReply, clock?: Clock) => awaitJob('GET /widgets/pc-scan/job', reply, clock);
+const awaitPcScanJob = (reply: JobReply, clock?: Clock) => awaitJob('GET /widgets/pc-scan/job', reply, clock);
 
 export const fetchPcScanSchedule = () =>
   calling(async () => readSchedule(await fetchEndpointRecord('GET /widgets/pc-scan/schedule')));
@@ -106,7 +106,7 @@ const readSchedule = (answer: Partial<Record<keyof PcScanSchedule, unknown>>): P
   mode: answer.mode === 'full' ? 'full' : 'quick',
 });
 
-export const notifyPcScanChanged = (): void => void globalThis.window?.dispatchEvent(new Event(PC_SCAN_CHANGED));
+const notifyPcScanChanged = (): void => void globalThis.window?.dispatchEvent(new Event(PC_SCAN_CHANGED));
 
 const calling = <Result>(work: () => Promise<Result>) => withErrorText(pcScanErrorText, work);
 

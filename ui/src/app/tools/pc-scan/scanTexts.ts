@@ -37,7 +37,7 @@ export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): 
 }
 
 /** Empty if the start or the end is unknown. */
-export function scanRunDuration({ startedAt, finishedAt }: RunFacts): string {
+function scanRunDuration({ startedAt, finishedAt }: RunFacts): string {
   const [start, finish] = [readDate(startedAt), readDate(finishedAt)];
   return start && finish ? formatClockDuration((finish.getTime() - start.getTime()) / 1000) : '';
 }

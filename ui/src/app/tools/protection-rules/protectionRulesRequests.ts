@@ -80,7 +80,7 @@ export async function fetchProtectionPolicy(): Promise<ProtectionPolicy> {
   }
 }
 
-export interface RuleLock {
+interface RuleLock {
   locked: boolean;
   reason: string;
 }
@@ -159,7 +159,7 @@ export const sendSecurityAlertAction = (id: string, action: SecurityAlertAction,
     return awaitProtectionRulesJob(reply, clock);
   });
 
-export const awaitProtectionRulesJob = (reply: JobReply, clock?: Clock) =>
+const awaitProtectionRulesJob = (reply: JobReply, clock?: Clock) =>
   awaitJob('GET /widgets/protection-rules/job', reply, clock);
 
 const calling = <Result>(work: () => Promise<Result>) => withErrorText(rulesErrorText, work);

@@ -1,7 +1,7 @@
 import type { TlsAnswer, TlsFailure, TlsReport } from '../../../../../contract/index.ts';
 import { createStore } from '../../store.ts';
 
-export interface TlsInspection {
+interface TlsInspection {
   /** Increases with every answer, so that components can reset their state. */
   id: number;
   isBusy: boolean;

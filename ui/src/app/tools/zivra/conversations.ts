@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { ZivraMessage } from '../../../../../contract/index.ts';
 import { asRecord } from '../../requests.ts';
 
-export interface ZivraConversation {
+interface ZivraConversation {
   id: string;
   messages: readonly ZivraMessage[];
 }
@@ -11,7 +11,7 @@ export interface ZivraConversation {
 export type Conversations = readonly ZivraConversation[];
 
 const MAX_CONVERSATIONS = 20;
-export const MAX_MESSAGES = 40;
+const MAX_MESSAGES = 40;
 const MAX_TITLE_LENGTH = 60;
 
 export const createConversation = (now: number): ZivraConversation => ({

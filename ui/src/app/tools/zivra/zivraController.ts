@@ -10,7 +10,7 @@ import { type ConversationStore, createConversationStore, migrateZivraHistory } 
 import { ask, type Conversations, createConversation, remove, reply } from './conversations.ts';
 import type { ZivraFailure } from './zivraErrors.ts';
 
-export interface ZivraModelChoice {
+interface ZivraModelChoice {
   connectionId: string;
   modelId: string;
 }

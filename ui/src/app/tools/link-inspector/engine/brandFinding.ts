@@ -48,7 +48,7 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
 const isBrandItself = (name: string): boolean =>
   BrandTable.some(({ keywords }) => keywords.includes(name.replace(/-my$/, '')));
 
-export function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
+function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
   if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
     return true;
   // Customers of a hosting company can choose any free name under its ending.
@@ -162,7 +162,7 @@ function skeletonOf(keyword: string): string {
  * The number of letters that were added, left out or changed. It is exact up to 1; for texts that differ more, it is the
  * length of the stretch from the first to the last difference.
  */
-export function graphemeEditDistance(a: string, b: string): number {
+function graphemeEditDistance(a: string, b: string): number {
   const [from, to] = [graphemes(a), graphemes(b)];
   const longer = Math.max(from.length, to.length);
   const shorter = Math.min(from.length, to.length);

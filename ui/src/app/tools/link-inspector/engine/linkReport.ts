@@ -65,7 +65,7 @@ export function inspectLinkText(text: string, options: InspectOptions = {}): Lin
 }
 
 /** `depth` is 0 for links in the text, and higher for links within links. */
-export function analyseLink(
+function analyseLink(
   written: string,
   otherLinks: number,
   depth: number,
@@ -141,7 +141,7 @@ function passesOnFinding({ owner, host, link }: LinkReport, site: Site, isSignIn
   return linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
 }
 
-export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
+function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
   const { findings, destination, scheme } = fields;
   return {
     ...fields,

@@ -53,7 +53,7 @@ export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixLis
   return { owner, subdomains, findings };
 }
 
-export function ipHostFinding(host: string, address: Ipv4Form | null): LinkFinding {
+function ipHostFinding(host: string, address: Ipv4Form | null): LinkFinding {
   if (address?.disguised) {
     const texts = { title: 'titleDisguised', detail: 'detailDisguised' } as const;
     return linkFinding('ip', 'warning', 'binary', { ...texts, args: { address: address.octets.join('.') } });

@@ -50,7 +50,7 @@ const belongsToCustomer = ({ findings }: LinkReport): boolean =>
 export const isOfficialSite = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'brand' && concern === 'reassuring');
 
-export function concernForScore(score: number) {
+function concernForScore(score: number) {
   if (score >= 0.97) return 'warning';
   return score >= 0.85 ? 'notice' : 'info';
 }
