@@ -42,8 +42,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        // Tests with real windows. Each file has a virtual display of its own.
-        test: { name: 'desktop', include: ['**/*.e2e.test.ts'], globalSetup: 'dev/pages.ts' },
+        // Tests with real windows. They run one after the other, because a busy machine loses keys and clicks.
+        test: {
+          name: 'desktop',
+          include: ['**/*.e2e.test.ts'],
+          globalSetup: 'dev/pages.ts',
+          fileParallelism: false,
+        },
       },
     ],
   },
