@@ -89,6 +89,8 @@ test('encrypts and decrypts files that were opened from the desktop', async () =
 
   main.window.send('open-encrypted-file', { path: join(folder, 'letter.txt') });
   await main.waitFor('Choose a password for it.');
+  // On a busy machine, the desktop may not have given the keyboard to the new window.
+  await main.click('Password');
   await main.type('winter');
   await main.press('Tab');
   await main.press('Tab');

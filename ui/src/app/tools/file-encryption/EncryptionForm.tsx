@@ -29,7 +29,11 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   const passwordField = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!source) return;
-    return systemClock.after(FOCUS_MS, () => passwordField.current?.focus());
+    return systemClock.after(FOCUS_MS, () => {
+      const field = passwordField.current;
+      // The user may have begun to fill in the form.
+      if (!field?.form?.contains(document.activeElement)) field?.focus();
+    });
   }, [source]);
 
   const isWrong = error === 'wrong_passphrase';
