@@ -10,9 +10,11 @@ export function usePageKeys(): void {
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
       const part = PAGE_KEYS[event.key];
-      const page = scrollingPage();
       const isPlain = !event.defaultPrevented && !event.ctrlKey && !event.altKey && !event.shiftKey;
-      if (!part || !page || !isPlain || page.contains(document.activeElement) || document.querySelector(MODAL)) return;
+      if (!part || !isPlain || document.querySelector(MODAL)) return;
+      // Finding the page makes the browser lay it out, which would slow down typing if every key did it.
+      const page = scrollingPage();
+      if (!page || page.contains(document.activeElement)) return;
       page.scrollBy({ top: part * page.clientHeight, behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
     };
     document.addEventListener('keydown', listener);
