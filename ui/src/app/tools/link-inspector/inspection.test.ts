@@ -79,6 +79,32 @@ describe('only the useful checks are made', () => {
   });
 });
 
+describe('a link that passes the user on is judged by where it leads', () => {
+  test.each([
+    ['shop.example.com', 0.1, 'info', 'info'],
+    ['shop.example.com', 0.9, 'notice', 'notice'],
+    ['shop.example.com', null, 'notice', 'info'],
+    ['www.netflix.com', null, 'info', 'info'],
+    ['paypal.evil.example', 0.1, 'danger', 'danger'],
+  ])('%s, score %s', async (host, score, verdict, destination) => {
+    const { inspect, answer, getState } = openInspector();
+    await inspect(`https://www.google.com/url?q=https://${host}/`);
+    await answer('score', score);
+    expect(judgeInspection(getState()).verdict).toBe(verdict);
+    expect(getState().report?.destination?.verdict).toBe(destination);
+  });
+
+  test('through several sites', async () => {
+    const { inspect, answer, shown } = openInspector();
+    const newsletter = `https://news.example.com/?to=${encodeURIComponent('https://shop.example/')}`;
+    await inspect(`https://www.google.com/url?q=${encodeURIComponent(newsletter)}`);
+    expect(shown()).toBe('checking passesOn brand https modelSkipped');
+    await answer('score', 0.1);
+    await answer('score', 0.1);
+    expect(shown()).toBe('info brand passesOn https modelSkipped');
+  });
+});
+
 test('answers about a link that is no longer shown are ignored', async () => {
   const { inspect, follow, clear, answer, shown, getState } = openInspector();
   await inspect('https://bit.ly/1');

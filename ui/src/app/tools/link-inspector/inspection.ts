@@ -6,6 +6,7 @@ import { createStore } from '../../store.ts';
 import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
 import type { LinkPlatform } from './engine/path.ts';
 import type { PublicSuffixList } from './engine/publicSuffixList.ts';
+import { judgeDestinations } from './judgeDestinations.ts';
 import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
 
 export interface LinkInspection {
@@ -77,9 +78,10 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
   }
 
   async function score(report: LinkReport, tell: typeof update): Promise<void> {
-    if (!shouldScoreLink(report)) return;
+    if (!shouldScoreLink(report) && !report.destination) return;
     tell({ isScoring: true });
-    tell({ score: await checks.scoreLink(report.link), isScoring: false });
+    const score = shouldScoreLink(report) ? await checks.scoreLink(report.link) : null;
+    tell({ report: await judgeDestinations(report, checks.scoreLink), score, isScoring: false });
   }
 
   return {

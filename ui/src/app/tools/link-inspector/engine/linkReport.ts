@@ -141,7 +141,7 @@ function passesOnFinding({ owner, host, link }: LinkReport, site: Site, isSignIn
   return linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
 }
 
-function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
+export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
   const { findings, destination, scheme } = fields;
   return {
     ...fields,
