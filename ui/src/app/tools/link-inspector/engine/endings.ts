@@ -1,4 +1,5 @@
-/** Domain endings that are suspicious by themselves. */
+/** Domain endings that say something by themselves. */
+import { words } from './text.ts';
 
 /** Very cheap, and common in spam. */
 export const CHEAP_ENDINGS: ReadonlySet<string> = new Set([
@@ -10,6 +11,19 @@ export const CHEAP_ENDINGS: ReadonlySet<string> = new Set([
 /** Only authorities get names under these, such as gov.uk, gob.es and go.jp. */
 export const isGovernmentEnding = (suffix: string): boolean =>
   /(^|\.)((my)?gov(\.[a-z]{2})?|(gob|gouv|gub)\.[a-z]{2}|go\.(cr|id|jp|ke|kr|th|tz|ug))$/.test(suffix);
+
+/**
+ * The public suffix list counts these as platforms. But their names are sold like those under ".com", or belong to
+ * cities, professions and software projects.
+ */
+export const ORDINARY_ENDINGS: ReadonlySet<string> = new Set(
+  words(`
+    br.com cn.com de.com eu.com jpn.com mex.com uk.com us.com com.de com.se
+    gda.pl gdansk.pl gdynia.pl gliwice.pl krakow.pl lodz.pl lublin.pl poznan.pl sopot.pl torun.pl wroc.pl zakopane.pl
+    msk.ru spb.ru avocat.fr chambagri.fr chirurgiens-dentistes.fr experts-comptables.fr medecin.fr notaires.fr
+    pharmacien.fr veterinaire.fr debian.net freedesktop.org readthedocs.io
+  `),
+);
 
 /** These look like the extensions of files. */
 export const FILE_LIKE_ENDINGS: ReadonlySet<string> = new Set(['zip', 'mov']);

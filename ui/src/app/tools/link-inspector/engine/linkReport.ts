@@ -103,7 +103,9 @@ function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const next = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
+  const target = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
+  // Programs on the user's own computer also wait for an answer from the sign-in page.
+  const next = onward?.isSignInReturn && target?.findings.some(({ id }) => id === 'local') ? null : target;
   // The site may also forward to itself, and only from there to another site.
   const destination = next && isSameOwner(next, site) ? next.destination : next;
   if (destination) findings.push(passesOnFinding(destination, site, onward?.isSignInReturn ?? false));

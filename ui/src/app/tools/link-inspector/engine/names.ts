@@ -1,7 +1,7 @@
 /** Recognises suspicious names of sites. */
 import type { PublicSuffixList } from './publicSuffixList.ts';
 import { LONG_SCAM_WORDS, SCAM_NAME_WORDS } from './scamWords.ts';
-import { graphemes, hasFewerGraphemes } from './text.ts';
+import { hasFewerGraphemes } from './text.ts';
 
 export const firstLabel = (owner: string): string => owner.split('.', 1)[0] ?? '';
 const labelParts = (label: string): string[] => label.split('-').filter(Boolean);
@@ -9,16 +9,16 @@ const labelParts = (label: string): string[] => label.split('-').filter(Boolean)
 /** The parts of a label, and the whole label without its hyphens. */
 export const nameTokens = (label: string): string[] => [...new Set([...labelParts(label), label.replaceAll('-', '')])];
 
-/** These have no vowels either, but people know them. */
-const ABBREVIATIONS = /gmbh|html|llc|llp|ltd|npmjs/g;
+/** The initials of companies, clubs and schools, such as "lshtm". They seldom contain the letters missing here. */
+const INITIALS = /^[a-ik-pr-wy]{5,7}$/;
+const ABBREVIATIONS = /gmbh|llc|llp|ltd|npmjs/g;
 
-/** Whether a name has five or more letters but no vowel. */
-export function looksRandomName(label: string): boolean {
-  const letters = graphemes(label.toLowerCase().replace(ABBREVIATIONS, '')).filter((character) =>
-    /^[a-z]$/.test(character),
+/** Whether a name has no vowel, and a part with five or more letters that aren't initials. */
+export const looksRandomName = (label: string): boolean =>
+  !/[aeiouy]/i.test(label) &&
+  labelParts(label.toLowerCase().replace(ABBREVIATIONS, '')).some(
+    (part) => part.replace(/[^a-z]/g, '').length >= 5 && !INITIALS.test(part),
   );
-  return letters.length >= 5 && !letters.some((letter) => 'aeiouy'.includes(letter));
-}
 
 const isScamWord = (part: string): boolean =>
   SCAM_NAME_WORDS.has(part) || (part.endsWith('s') && SCAM_NAME_WORDS.has(part.slice(0, -1)));

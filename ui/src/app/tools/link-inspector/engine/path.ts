@@ -74,6 +74,9 @@ const IGNORED_BY_BROWSERS = /^[\0- ]+|[\t\n\r]/g;
 /** Redirects to "//example.com" also lead to another site, and browsers accept both kinds of slashes. */
 const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
 
+/** The names of standards, which sign-in pages mention in their queries, only look like links. */
+const STANDARD = /^https?:\/\/(www\.w3\.org|specs\.openid\.net|schemas\.xmlsoap\.org)\//;
+
 interface OnwardLink {
   link: string;
   /**
@@ -98,7 +101,7 @@ export function onwardLinkParameter(pathPart: string): OnwardLink | null {
     const value = [once, percentDecoded(once)]
       .map((text) => text.replace(IGNORED_BY_BROWSERS, ''))
       .find((text) => TO_ANOTHER_SITE.test(text));
-    if (!value) continue;
+    if (!value || STANDARD.test(value)) continue;
     const link = value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
     const isSignInReturn = piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query);
     // Its path often names the service that one signs in with, as imitations do.

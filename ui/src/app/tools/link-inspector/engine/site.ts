@@ -1,7 +1,7 @@
 /** Finds out who owns the site of a host, and what is suspicious about its name. */
 import { concernRank, type LinkFinding } from '../../findings/findings.ts';
 import { brandFinding } from './brandFinding.ts';
-import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS, isGovernmentEnding } from './endings.ts';
+import { CHEAP_ENDINGS, FILE_LIKE_ENDINGS, isGovernmentEnding, ORDINARY_ENDINGS } from './endings.ts';
 import type { LinkHost } from './host.ts';
 import { type Ipv4Form, isPrivateIpv4, parseIpv4Forms } from './ipv4.ts';
 import { linkFinding } from './linkFinding.ts';
@@ -9,7 +9,7 @@ import { idnFinding } from './lookalikes.ts';
 import { firstLabel, looksRandomName, scamWordInName } from './names.ts';
 import type { PublicSuffixList } from './publicSuffixList.ts';
 import { SIGN_IN_WORDS } from './scamWords.ts';
-import { SHORTENER_HOSTS } from './shorteners.ts';
+import { leadsToOwnPages, SHORTENER_HOSTS } from './shorteners.ts';
 import { matchTenant, type TenantMatch } from './tenants.ts';
 import { pathWords } from './text.ts';
 
@@ -45,8 +45,10 @@ export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixLis
   const isOfficial = brand !== null && concernRank(brand.concern) < concernRank('notice');
   if (brand) findings.push(brand);
   if (owner && !isOfficial) findings.push(...unofficialSiteFindings({ ...match, owner }, !brand, pathPart, list));
-  if (owner && SHORTENER_HOSTS.has(owner))
-    findings.push(linkFinding('shortener', 'notice', 'signpost', { args: { owner } }));
+  if (owner && SHORTENER_HOSTS.has(owner)) {
+    const concern = leadsToOwnPages(host.name, pathPart) ? 'info' : 'notice';
+    findings.push(linkFinding('shortener', concern, 'signpost', { args: { owner } }));
+  }
   if (owner && subdomains.length >= 4)
     findings.push(linkFinding('deep', 'notice', 'indent-increase', { args: { owner } }));
   if (!isOfficial) findings.push(...endingFindings(host));
@@ -71,6 +73,7 @@ function unofficialSiteFindings(
   pathPart: string,
   list: PublicSuffixList,
 ): LinkFinding[] {
+  if (isGovernmentEnding(suffix)) return [];
   const findings: LinkFinding[] = [];
   if (isCustomer) return [linkFinding('platform', 'info', 'users', { args: { suffix, owner } })];
   const word = checksForScamWords && scamWordInName(owner, list);
@@ -80,8 +83,7 @@ function unofficialSiteFindings(
     const [concern, detail] = asksToSignIn ? (['warning', 'detailSignIn'] as const) : (['notice', 'detail'] as const);
     findings.push(linkFinding('randomName', concern, 'dice-5', { detail, args: { owner } }));
   }
-  // The public suffix list counts endings such as service.gov.uk as platforms.
-  if (isPrivate && !isGovernmentEnding(suffix))
+  if (isPrivate && !ORDINARY_ENDINGS.has(suffix))
     findings.push(linkFinding('platform', 'notice', 'users', { args: { suffix, owner } }));
   return findings;
 }
