@@ -44,9 +44,12 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
   return worst;
 }
 
-/** Among the customers of a service, a brand has its plain name. SharePoint adds "-my" for the files of its employees. */
+/**
+ * Among the customers of a service, a brand has its plain name. SharePoint adds "-my" for the files of its employees, and
+ * companies like to add "careers-".
+ */
 const isBrandItself = (name: string): boolean =>
-  BrandTable.some(({ keywords }) => keywords.includes(name.replace(/-my$/, '')));
+  BrandTable.some(({ keywords }) => keywords.includes(name.replace(/^(careers|jobs)-|-my$/, '')));
 
 function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
   if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
@@ -139,7 +142,7 @@ function* imitations(brand: BrandRecord, keyword: string, address: Address): Gen
     brand.typos &&
     !brand.common &&
     isLong(keyword) &&
-    ownerTokens.find((token) => graphemeEditDistance(token, keyword) === 1);
+    address.looks.find(({ token }) => graphemeEditDistance(token, keyword) === 1)?.token;
   if (typo) {
     const texts = { title: 'titleLooksLike', detail: 'detailTypo' } as const;
     yield linkFinding('brand', 'warning', 'drama', { ...texts, args: { ...names, keyword, token: typo } });
@@ -159,8 +162,8 @@ function skeletonOf(keyword: string): string {
 }
 
 /**
- * The number of letters that were added, left out or changed. It is exact up to 1; for texts that differ more, it is the
- * length of the stretch from the first to the last difference.
+ * The number of letters that were added, left out or changed, or 1 for two neighbours that were swapped. It is exact up
+ * to 1; for texts that differ more, it is the length of the stretch from the first to the last difference.
  */
 function graphemeEditDistance(a: string, b: string): number {
   const [from, to] = [graphemes(a), graphemes(b)];
@@ -171,5 +174,7 @@ function graphemeEditDistance(a: string, b: string): number {
   while (start < shorter && from[start] === to[start]) start += 1;
   let end = 0;
   while (end < shorter - start && from.at(-1 - end) === to.at(-1 - end)) end += 1;
-  return longer - start - end;
+  const distance = longer - start - end;
+  const isSwap = distance === 2 && from[start] === to[start + 1] && from[start + 1] === to[start];
+  return isSwap ? 1 : distance;
 }

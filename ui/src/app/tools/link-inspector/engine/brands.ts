@@ -56,7 +56,7 @@ export const BrandTable: readonly BrandRecord[] = [
     'Google',
     'google gmail googledrive',
     `google.com google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
-    chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com
+    chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com forms.gle
     doubleclick.net googleblog.com withgoogle.com thinkwithgoogle.com googlefiber.net googlesyndication.com
     googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com`,
     anyCountry,
@@ -98,13 +98,21 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Amazon',
     'amazon amzn',
-    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com
+    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com goodreads.com imdb.com
     media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com amazon.science
     amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com amazonrobotics.com
-    amazonfutureengineer.com .amazon .aws amazonaws.com`,
+    amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn`,
     anyCountry,
   ),
   makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
+  makeBrandRecord('OLX', 'olx', 'olx.com olxgroup.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord('Vinted', 'vinted', 'vinted.com vinted.net vintedgo.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord(
+    'Mercado Libre',
+    'mercadolibre mercadolivre mercadopago',
+    'mercadolibre.com mercadolivre.com mercadopago.com mercadoshops.com mlstatic.com',
+    anyCountry,
+  ),
   makeBrandRecord(
     'PayPal',
     'paypal',
@@ -120,6 +128,7 @@ export const BrandTable: readonly BrandRecord[] = [
     `dropbox.com dropboxstatic.com dropboxapi.com dropboxforum.com dropboxmail.com getdropbox.com dropbox.tech
     dropboxusercontent.com db.tt`,
   ),
+  makeBrandRecord('WeTransfer', 'wetransfer', 'wetransfer.com wetransfer.net we.tl'),
   makeBrandRecord(
     'DocuSign',
     'docusign',
@@ -142,6 +151,31 @@ export const BrandTable: readonly BrandRecord[] = [
   ),
   makeBrandRecord('MetaMask', 'metamask', 'metamask.io'),
   makeBrandRecord('Ledger', 'ledger', 'ledger.com ledgerwallet.com', { ...noTypos, ...common }),
+  makeBrandRecord(
+    'Bank of America',
+    'bankofamerica',
+    'bankofamerica.com bofa.com bofasecurities.com merrilledge.com ml.com',
+  ),
+  makeBrandRecord(
+    'Wells Fargo',
+    'wellsfargo',
+    'wellsfargo.com wf.com wellsfargoadvisors.com wellsfargojobs.com wellsfargomedia.com wellsfargohistory.com',
+  ),
+  makeBrandRecord('Citibank', 'citibank', 'citibank.com citi.com citigroup.com citibankonline.com', {
+    ...anyCountry,
+    ...noTypos,
+  }),
+  makeBrandRecord(
+    'American Express',
+    'americanexpress',
+    'americanexpress.com americanexpress.io amex.com aexp.com aexp-static.com',
+    anyCountry,
+  ),
+  makeBrandRecord('Itaú', 'itau', 'itau.com itauunibanco.com.br .itau', { ...anyCountry, ...noTypos }),
+  makeBrandRecord('HSBC', 'hsbc', 'hsbc.com hsbcnet.com hsbcprivatebank.com .hsbc', { ...anyCountry, ...noTypos }),
+  makeBrandRecord('NatWest', 'natwest', 'natwest.com natwestgroup.com natwestmarkets.com natwestinternational.com'),
+  makeBrandRecord('Lloyds Bank', 'lloydsbank', 'lloydsbank.com lloydsbank.co.uk lloydsbankinggroup.com'),
+  makeBrandRecord('Royal Mail', 'royalmail', 'royalmail.com royalmailgroup.com royalmailchat.co.uk'),
   makeBrandRecord('DHL', 'dhl', 'dhl.com .dhl dhlparcel.nl dhlparcel.es dhlparcel.co.uk dhlecommerce.nl', {
     ...anyCountry,
     ...noTypos,
@@ -196,7 +230,8 @@ export const NAMESAKES: ReadonlySet<string> = new Set(
   words(`
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
     telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
-    gls-online-filiale.de amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org
+    gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
+    returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org
   `),
 );
 

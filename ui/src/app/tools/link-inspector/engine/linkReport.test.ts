@@ -188,6 +188,7 @@ describe('the owner of a site', () => {
     ['https://paypa1.com', 'brand', 'danger titleLooksLike'],
     ['https://rnicrosoft.com', 'brand', 'danger titleLooksLike'],
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
+    ['https://shop.amaozn.example.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
     ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
@@ -213,15 +214,22 @@ describe('the owner of a site', () => {
     ['https://xcvbn.com/login', 'randomName', 'warning title'],
     ['https://xcvb.com', 'randomName', undefined],
     ['https://www.npmjs.com/login', 'randomName', undefined],
+    ['https://www.lshtm.ac.uk/login', 'randomName', undefined],
+    ['https://hs-prj.com', 'randomName', undefined],
     // Platforms, short links and unusual endings
     ['https://jane.github.io', 'platform', 'notice title'],
     ['https://www.tax.service.gov.uk', 'platform', undefined],
+    ['https://paypal-help.weebly.com', 'platform', 'notice title'],
+    ['https://paypal-help.weebly.com', 'brand', 'warning titleUsesName'],
+    ['https://www.weebly.com', 'platform', undefined],
+    ['https://www.example.uk.com', 'platform', undefined],
     // Services on which customers have a name, and anyone can publish
     ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'platform', 'info title'],
     ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'brand', undefined],
     ['https://vodafone-my.sharepoint.com/personal/x', 'brand', undefined],
     ['https://paypal-service.sharepoint.com', 'brand', 'warning titleUsesName'],
     ['https://contoso.okta.com/login?fromURI=/app/office365', 'brand', undefined],
+    ['https://paypal.wd1.myworkdayjobs.com/jobs', 'brand', undefined],
     ['https://login.okta.com', 'platform', undefined],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
     ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
@@ -230,6 +238,8 @@ describe('the owner of a site', () => {
     ['https://www.dropbox.com/login', 'brand', 'reassuring titleOfficial'],
     ['https://uc1.dl.dropboxusercontent.com/x', 'brand', undefined],
     ['https://bit.ly/abc', 'shortener', 'notice title'],
+    ['https://maps.app.goo.gl/abc', 'shortener', 'info title'],
+    ['https://goo.gl/abc', 'shortener', 'notice title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
@@ -285,9 +295,17 @@ describe('links that contain another link', () => {
       'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin',
     );
     expect(signIn).toMatchObject({ destination: { host: 'app.b.example' }, verdict: 'info' });
+    const fromProgram = 'https://a.example/auth?client_id=1&redirect_uri=http%3A%2F%2Flocalhost%3A8976%2F';
+    expect(inspect(fromProgram)).toMatchObject({ destination: null, verdict: 'info' });
     expect(inspect('https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F').destination).toBeNull();
     const toPage = inspect('https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx');
     expect(toPage).toMatchObject({ destination: { host: 'sites.google.com' }, verdict: 'info' });
+  });
+
+  test('the name of a standard is no link', () => {
+    const standard = encodeURIComponent('http://specs.openid.net/auth/2.0');
+    expect(inspect(`https://a.example/?ns=${standard}`).destination).toBeNull();
+    expect(inspect(`https://a.example/?ns=${standard}&to=//b.example`).destination?.host).toBe('b.example');
   });
 
   test('links within links are inspected up to the second level', () => {

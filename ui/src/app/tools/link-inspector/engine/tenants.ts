@@ -6,16 +6,36 @@ import { percentDecoded, words } from './text.ts';
 const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
   words(`
     sharepoint.com onmicrosoft.com b2clogin.com ciamlogin.com visualstudio.com dynamics.com crm4.dynamics.com
-    awsapps.com okta.com oktapreview.com okta-emea.com onelogin.com auth0.com eu.auth0.com us.auth0.com
-    cloudflareaccess.com atlassian.net slack.com zoom.us webex.com zendesk.com freshdesk.com
-    freshservice.com service-now.com my.salesforce.com lightning.force.com my.site.com typeform.com qualtrics.com
-    eu.qualtrics.com bamboohr.com personio.de personio.com egnyte.com sharefile.com sharefile.eu
+    microsoftcrmportals.com powerappsportals.com awsapps.com okta.com oktapreview.com okta-emea.com onelogin.com
+    auth0.com eu.auth0.com us.auth0.com cloudflareaccess.com atlassian.net slack.com zoom.us webex.com zendesk.com
+    freshdesk.com freshservice.com service-now.com my.salesforce.com lightning.force.com my.site.com typeform.com
+    qualtrics.com eu.qualtrics.com bamboohr.com personio.de personio.com egnyte.com sharefile.com sharefile.eu
+    eightfold.ai taleo.net icims.com csod.com instructure.com blackboard.com custhelp.com box.com ent.box.com
+    jamfcloud.com vmwareidentity.com adobeconnect.com
   `),
 );
 /** Each region has its own. */
-const REGIONAL_CUSTOMER_HOST = /\.amazoncognito\.com$/;
-/** Here, anyone can rent a server with any name. The public suffix list lacks these hosts. */
+const REGIONAL_CUSTOMER_HOST = /^(auth(-fips)?\.[a-z\d-]+\.amazoncognito|wd\d+\.myworkdayjobs)\.com$/;
+/** Here, anyone can rent a server with any name. */
 const SERVER_HOST = /^[a-z\d]+\.cloudapp\.azure\.com$/;
+/** Anyone gets a site or a name below these, mostly for free. The public suffix list lacks them. */
+const FREE_HOSTS: ReadonlySet<string> = new Set(
+  words(`
+    bravesites.com codesandbox.io creatorlink.net drv.tw filesusr.com glitch.me godaddysites.com jimdofree.com
+    jimdosite.com joomla.com moonfruit.com my-free.website mystrikingly.com page.tl site123.me site44.com
+    sitebeat.site stackblitz.io surge.sh ucraft.net webador.com weblium.site webnode.com webnode.page webs.com
+    website2.me webwave.dev webydo.com weebly.com weeblysite.com zyrosite.com 000webhostapp.com 16mb.com 22web.org
+    42web.io 890m.com 96.lt at.ua atwebpages.com beget.tech byethost3.com byethost5.com byethost7.com byethost8.com
+    co.nf ct.ws ctempurl.com dx.am easywp.com epizy.com esy.es ezyro.com free.nf freecluster.eu getenjoyment.net
+    great-site.net gt.tc hol.es hop.ru hostingersite.com hyperphp.com ihostfull.com infinityfreeapp.com is-great.net
+    itempurl.com justns.ru kesug.com kvalitne.cz lovestoblog.com medianewsonline.com mipropia.com myartsonline.com
+    mygamesonline.org mypressonline.com onlinewebshop.net page.gd pe.hu preview-domain.com rf.gd scienceontheweb.net
+    somee.com sportsontheweb.net swtest.ru temporary.link tempsite.link tonohost.com totalh.net umbler.net unaux.com
+    webcindario.com webservis.ru wuaze.com x10.mx x10host.com zya.me zzz.com.ua 25u.com 2waky.com 4dq.com 4pu.com
+    dns04.com ezua.com itsaol.com jetos.com jkub.com lflink.com mefound.com mrbasic.com ocry.com onmypc.net otzo.com
+    qpoe.com vizvaz.com wikaba.com xxuz.com ygto.com zyns.com zzux.com
+  `),
+);
 
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
@@ -34,11 +54,12 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     lookerstudio.google.com groups.google.com forms.office.com forms.cloud.microsoft customervoice.microsoft.com
     sway.office.com sway.cloud.microsoft onedrive.live.com 1drv.ms indd.adobe.com express.adobe.com
     googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
-    dl.dropbox.com paper.dropbox.com acrobat.adobe.com share.icloud.com
+    dl.dropbox.com paper.dropbox.com acrobat.adobe.com share.icloud.com forms.gle we.tl
   `),
 );
 /** The same in a part of a brand's own site. */
-const SHARED_PAGES = /^(www\.)?(dropbox\.com\/(s|sh|scl|transfer)|icloud\.com\/(iclouddrive|sharedalbum))\//;
+const SHARED_PAGES =
+  /^(www\.)?(dropbox\.com\/(s|sh|scl|transfer)|icloud\.com\/(iclouddrive|sharedalbum)|wetransfer\.com\/downloads)\//;
 
 export interface TenantMatch extends SuffixMatch {
   /** The owner is a customer of a service for companies. */
@@ -50,12 +71,12 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
   for (let start = 1; start < labels.length - 1; start++) {
     const suffix = labels.slice(start).join('.');
     const name = labels[start - 1] ?? '';
-    if (SERVER_HOST.test(suffix)) return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer: false };
-    if (!CUSTOMER_HOSTS.has(suffix)) continue;
-    if (OWN_NAMES.has(name)) break;
-    return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer: true };
+    const isCustomer = CUSTOMER_HOSTS.has(suffix) || REGIONAL_CUSTOMER_HOST.test(suffix);
+    if (!isCustomer && !FREE_HOSTS.has(suffix) && !SERVER_HOST.test(suffix)) continue;
+    if (isCustomer ? OWN_NAMES.has(name) : name === 'www') break;
+    return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer };
   }
-  return { ...match, isCustomer: REGIONAL_CUSTOMER_HOST.test(match.suffix) };
+  return { ...match, isCustomer: false };
 }
 
 export const isSharedPage = (owner: string, host: string, pathPart: string): boolean =>
