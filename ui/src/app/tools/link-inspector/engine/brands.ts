@@ -105,8 +105,21 @@ export const BrandTable: readonly BrandRecord[] = [
     anyCountry,
   ),
   makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
-  makeBrandRecord('OLX', 'olx', 'olx.com olxgroup.com', { ...anyCountry, ...noTypos }),
-  makeBrandRecord('Vinted', 'vinted', 'vinted.com vinted.net vintedgo.com', { ...anyCountry, ...noTypos }),
+  makeBrandRecord(
+    'OLX',
+    'olx',
+    `olx.com olxgroup.com olx.pt olx.pl olx.ro olx.bg olx.ua olx.kz olx.uz olx.ba olx.in olx.co.id olx.co.za olx.com.br
+    olx.com.pk olx.com.lb`,
+    noTypos,
+  ),
+  makeBrandRecord(
+    'Vinted',
+    'vinted',
+    `vinted.com vinted.net vintedgo.com vinted.pt vinted.es vinted.fr vinted.be vinted.nl vinted.lu vinted.de vinted.at
+    vinted.it vinted.co.uk vinted.ie vinted.dk vinted.se vinted.fi vinted.lt vinted.lv vinted.ee vinted.pl vinted.cz
+    vinted.sk vinted.hu vinted.ro vinted.hr vinted.si vinted.gr`,
+    noTypos,
+  ),
   makeBrandRecord(
     'Mercado Libre',
     'mercadolibre mercadolivre mercadopago',
@@ -171,11 +184,28 @@ export const BrandTable: readonly BrandRecord[] = [
     'americanexpress.com americanexpress.io amex.com aexp.com aexp-static.com',
     anyCountry,
   ),
-  makeBrandRecord('Itaú', 'itau', 'itau.com itauunibanco.com.br .itau', { ...anyCountry, ...noTypos }),
+  makeBrandRecord(
+    'Itaú',
+    'itau',
+    'itau.com itau.com.br itauunibanco.com.br itau.cl itau.co itau.com.py itau.com.uy .itau',
+    noTypos,
+  ),
   makeBrandRecord('HSBC', 'hsbc', 'hsbc.com hsbcnet.com hsbcprivatebank.com .hsbc', { ...anyCountry, ...noTypos }),
-  makeBrandRecord('NatWest', 'natwest', 'natwest.com natwestgroup.com natwestmarkets.com natwestinternational.com'),
-  makeBrandRecord('Lloyds Bank', 'lloydsbank', 'lloydsbank.com lloydsbank.co.uk lloydsbankinggroup.com'),
-  makeBrandRecord('Royal Mail', 'royalmail', 'royalmail.com royalmailgroup.com royalmailchat.co.uk'),
+  makeBrandRecord(
+    'NatWest',
+    'natwest',
+    'natwest.com natwestgroup.com natwestmarkets.com natwestinternational.com natwestmentor.co.uk tylbynatwest.com',
+  ),
+  makeBrandRecord(
+    'Lloyds Bank',
+    'lloydsbank',
+    'lloydsbank.com lloydsbank.co.uk lloydsbankinggroup.com lloydsbankacademy.co.uk lloydsbank.de',
+  ),
+  makeBrandRecord(
+    'Royal Mail',
+    'royalmail',
+    'royalmail.com royalmailgroup.com royalmailchat.co.uk royalmailwholesale.com royalmailpensionplan.co.uk',
+  ),
   makeBrandRecord('DHL', 'dhl', 'dhl.com .dhl dhlparcel.nl dhlparcel.es dhlparcel.co.uk dhlecommerce.nl', {
     ...anyCountry,
     ...noTypos,

@@ -16,26 +16,25 @@ const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
 );
 /** Each region has its own. */
 const REGIONAL_CUSTOMER_HOST = /^(auth(-fips)?\.[a-z\d-]+\.amazoncognito|wd\d+\.myworkdayjobs)\.com$/;
-/** Here, anyone can rent a server with any name. */
-const SERVER_HOST = /^[a-z\d]+\.cloudapp\.azure\.com$/;
-/** Anyone gets a site or a name below these, mostly for free. The public suffix list lacks them. */
+/** Anyone gets a site, a server or a name below these, mostly for free. The public suffix list lacks them. */
 const FREE_HOSTS: ReadonlySet<string> = new Set(
   words(`
-    bravesites.com codesandbox.io creatorlink.net drv.tw filesusr.com glitch.me godaddysites.com jimdofree.com
-    jimdosite.com joomla.com moonfruit.com my-free.website mystrikingly.com page.tl site123.me site44.com
-    sitebeat.site stackblitz.io surge.sh ucraft.net webador.com weblium.site webnode.com webnode.page webs.com
-    website2.me webwave.dev webydo.com weebly.com weeblysite.com zyrosite.com 000webhostapp.com 16mb.com 22web.org
-    42web.io 890m.com 96.lt at.ua atwebpages.com beget.tech byethost3.com byethost5.com byethost7.com byethost8.com
-    co.nf ct.ws ctempurl.com dx.am easywp.com epizy.com esy.es ezyro.com free.nf freecluster.eu getenjoyment.net
-    great-site.net gt.tc hol.es hop.ru hostingersite.com hyperphp.com ihostfull.com infinityfreeapp.com is-great.net
-    itempurl.com justns.ru kesug.com kvalitne.cz lovestoblog.com medianewsonline.com mipropia.com myartsonline.com
-    mygamesonline.org mypressonline.com onlinewebshop.net page.gd pe.hu preview-domain.com rf.gd scienceontheweb.net
-    somee.com sportsontheweb.net swtest.ru temporary.link tempsite.link tonohost.com totalh.net umbler.net unaux.com
-    webcindario.com webservis.ru wuaze.com x10.mx x10host.com zya.me zzz.com.ua 25u.com 2waky.com 4dq.com 4pu.com
-    dns04.com ezua.com itsaol.com jetos.com jkub.com lflink.com mefound.com mrbasic.com ocry.com onmypc.net otzo.com
-    qpoe.com vizvaz.com wikaba.com xxuz.com ygto.com zyns.com zzux.com
+    000webhostapp.com 16mb.com 22web.org 25u.com 2waky.com 42web.io 4dq.com 4pu.com 890m.com 96.lt at.ua
+    atwebpages.com beget.tech blogcu.com bravesites.com co.nf codesandbox.io creatorlink.net ct.ws dns04.com drv.tw
+    dx.am easywp.com epizy.com esy.es ezua.com ezyro.com filesusr.com free.nf freecluster.eu getenjoyment.net
+    glitch.me godaddysites.com great-site.net gt.tc hol.es hop.ru hostingersite.com hyperphp.com ihostfull.com
+    infinityfreeapp.com is-great.net itsaol.com jetos.com jimdofree.com jimdosite.com jkub.com joomla.com justns.ru
+    kesug.com kvalitne.cz lflink.com lovestoblog.com medianewsonline.com mefound.com mipropia.com moonfruit.com
+    mrbasic.com my-free.website myartsonline.com mygamesonline.org mypressonline.com mystrikingly.com ocry.com
+    onlinewebshop.net onmypc.net otzo.com page.gd page.tl pe.hu preview-domain.com qpoe.com rf.gd scienceontheweb.net
+    selcdn.ru site123.me site44.com sitebeat.site somee.com sportsontheweb.net stackblitz.io surge.sh swtest.ru
+    temporary.link tempsite.link tonohost.com totalh.net ucraft.net umbler.net unaux.com vizvaz.com webador.com
+    webcindario.com weblium.site webnode.com webnode.page webs.com webservis.ru website2.me webwave.dev webydo.com
+    weebly.com weeblysite.com wikaba.com wuaze.com x10.mx x10host.com xxuz.com ygto.com zya.me zyns.com zyrosite.com
+    zzux.com zzz.com.ua
   `),
 );
+const NUMBERED_FREE_HOST = /^([a-z\d]+\.cloudapp\.azure|byethost\d+|[a-z]tempurl)\.com$/;
 
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
@@ -72,7 +71,7 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
     const suffix = labels.slice(start).join('.');
     const name = labels[start - 1] ?? '';
     const isCustomer = CUSTOMER_HOSTS.has(suffix) || REGIONAL_CUSTOMER_HOST.test(suffix);
-    if (!isCustomer && !FREE_HOSTS.has(suffix) && !SERVER_HOST.test(suffix)) continue;
+    if (!isCustomer && !FREE_HOSTS.has(suffix) && !NUMBERED_FREE_HOST.test(suffix)) continue;
     if (isCustomer ? OWN_NAMES.has(name) : name === 'www') break;
     return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer };
   }
