@@ -261,7 +261,8 @@ export const NAMESAKES: ReadonlySet<string> = new Set(
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
     telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
     gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
-    returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org
+    returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org
+    amazonfrontlines.org amazonteam.org amazonconservation.org
   `),
 );
 
