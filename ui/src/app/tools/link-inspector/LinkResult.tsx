@@ -34,7 +34,9 @@ export function LinkResult({ report, inspection, onFollow }: LinkResultProps) {
           ))}
         </TkPanel>
       )}
-      {report.destination && <LinkOnwardReport report={report.destination} heading={t('links.onward.leadsTo')} />}
+      {withoutRepeats(report.destinations).map((destination) => (
+        <LinkOnwardReport key={destination.link} report={destination} heading={t('links.onward.leadsTo')} />
+      ))}
       {report.isShortened && !trail && <RevealBlock isFollowing={isFollowing} onFollow={onFollow} />}
       {trail && <LinkTrailPanel trail={trail} />}
       {trail && trail.hops.length > 1 && finalReport && (
@@ -43,3 +45,8 @@ export function LinkResult({ report, inspection, onFollow }: LinkResultProps) {
     </>
   );
 }
+
+/** Sign-in pages often name several pages of the same site. */
+const withoutRepeats = (reports: readonly LinkReport[]): LinkReport[] => [
+  ...new Map(reports.map((report) => [`${report.verdict} ${report.owner ?? report.host}`, report])).values(),
+];

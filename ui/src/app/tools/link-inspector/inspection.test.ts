@@ -91,7 +91,18 @@ describe('a link that passes the user on is judged by where it leads', () => {
     await inspect(`https://www.google.com/url?q=https://${host}/`);
     await answer('score', score);
     expect(judgeInspection(getState()).verdict).toBe(verdict);
-    expect(getState().report?.destination?.verdict).toBe(destination);
+    expect(getState().report?.destinations[0]?.verdict).toBe(destination);
+  });
+
+  test.each([
+    [[0.1, 0.1], 'info'],
+    [[0.1, null], 'notice'],
+    [[0.99, null], 'warning'],
+  ])('to one of two sites with the scores %j', async (scores, verdict) => {
+    const { inspect, answer, getState } = openInspector();
+    await inspect('https://www.google.com/url?x=https://shop.example&q=https://other.example');
+    for (const score of scores) await answer('score', score);
+    expect(judgeInspection(getState()).verdict).toBe(verdict);
   });
 
   test('through several sites', async () => {
@@ -122,13 +133,18 @@ test('answers about a link that is no longer shown are ignored', async () => {
 });
 
 describe('following a short link', () => {
-  test('the verdict includes the last address', async () => {
+  test.each([
+    ['https://paypal.evil.example/', 0.1, 'danger'],
+    ['https://evil.example/', 0.99, 'warning'],
+  ])('the verdict includes the last address: %s, score %d', async (last, score, verdict) => {
     const { inspect, follow, answer, getState } = openInspector();
     await inspect('https://bit.ly/1');
+    await answer('score', 0.1);
     void follow();
-    await answer('follow', { hops: ['https://bit.ly/1', 'https://paypal.evil.example/'], incomplete: false });
+    await answer('follow', { hops: ['https://bit.ly/1', last], incomplete: false });
+    await answer('score', score);
     expect(getState().finalReport?.owner).toBe('evil.example');
-    expect(judgeInspection(getState()).verdict).toBe('danger');
+    expect(judgeInspection(getState()).verdict).toBe(verdict);
   });
 
   test('if a link cannot be followed, its trail only contains the link itself', async () => {
@@ -136,6 +152,8 @@ describe('following a short link', () => {
     await inspect('https://bit.ly/1');
     void follow();
     await answer('follow', { hops: [], incomplete: true });
+    await answer('score', 0.1);
+    await answer('score', 0.1);
     expect(getState().trail).toEqual({ hops: ['https://bit.ly/1'], incomplete: true });
   });
 });

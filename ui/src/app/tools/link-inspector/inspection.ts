@@ -6,7 +6,7 @@ import { createStore } from '../../store.ts';
 import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
 import type { LinkPlatform } from './engine/path.ts';
 import type { PublicSuffixList } from './engine/publicSuffixList.ts';
-import { judgeDestinations } from './judgeDestinations.ts';
+import { judgeDestinations, judgeLink } from './judgeDestinations.ts';
 import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
 
 export interface LinkInspection {
@@ -78,7 +78,7 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
   }
 
   async function score(report: LinkReport, tell: typeof update): Promise<void> {
-    if (!shouldScoreLink(report) && !report.destination) return;
+    if (!shouldScoreLink(report) && report.destinations.length === 0) return;
     tell({ isScoring: true });
     const score = shouldScoreLink(report) ? await checks.scoreLink(report.link) : null;
     tell({ report: await judgeDestinations(report, checks.scoreLink), score, isScoring: false });
@@ -97,7 +97,8 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
       const answer = await checks.followLink(openable).catch(() => ({ hops: [], incomplete: true }));
       const trail = answer.hops.length > 0 ? answer : { ...answer, hops: [openable] };
       const publicSuffixList = await checks.loadPublicSuffixList();
-      const finalReport = publicSuffixList && inspectLinkText(trail.hops.at(-1) ?? '', { publicSuffixList, platform });
+      const last = publicSuffixList && inspectLinkText(trail.hops.at(-1) ?? '', { publicSuffixList, platform });
+      const finalReport = last && (await judgeLink(last, checks.scoreLink));
       updateOf(id)({ isFollowing: false, trail, finalReport });
     },
 

@@ -2,27 +2,37 @@ import { concernRank, sortFindings } from '../findings/findings.ts';
 import { type LinkReport, makeLinkReport } from './engine/linkReport.ts';
 import { modelScoreFinding, shouldScoreLink } from './model/modelScore.ts';
 
+type ScoreLink = (link: string) => Promise<number | null>;
+
+/** Crafted links can contain thousands, which would keep the model busy. */
+const MOST_JUDGED = 5;
+
 /**
  * Judges the sites to which a link passes the user on as if their own links had been pasted. Mail filters and newsletters
- * wrap every link, so passing on to a site without warning signs is no warning sign itself.
+ * wrap every link, so passing on to sites without warning signs is no warning sign itself.
  */
-export async function judgeDestinations(
-  report: LinkReport,
-  scoreLink: (link: string) => Promise<number | null>,
-): Promise<LinkReport> {
-  const passesOn = report.findings.find(({ id }) => id === 'passesOn');
-  if (!report.destination || passesOn?.concern !== 'notice') return report;
-
-  let destination = await judgeDestinations(report.destination, scoreLink);
-  if (shouldScoreLink(destination)) {
-    const score = await scoreLink(destination.link);
-    const finding = score === null ? null : modelScoreFinding(score);
-    if (!finding) return report;
-    destination = makeLinkReport({ ...destination, findings: sortFindings([...destination.findings, finding]) });
-  }
-  const isHarmless = concernRank(destination.verdict) < concernRank('notice');
-  const findings = report.findings.map((finding) =>
-    finding === passesOn && isHarmless ? { ...finding, concern: 'info' as const } : finding,
+export async function judgeDestinations(report: LinkReport, scoreLink: ScoreLink): Promise<LinkReport> {
+  if (report.destinations.length === 0) return report;
+  const destinations = await Promise.all(
+    report.destinations.map((destination, at) => (at < MOST_JUDGED ? judgeLink(destination, scoreLink) : destination)),
   );
-  return makeLinkReport({ ...report, findings: sortFindings(findings), destination });
+  const isHarmless = destinations.every(
+    (destination) =>
+      concernRank(destination.verdict) < concernRank('notice') &&
+      (hasScore(destination) || !shouldScoreLink(destination)),
+  );
+  const findings = report.findings.map((finding) =>
+    finding.id === 'passesOn' && isHarmless ? { ...finding, concern: 'info' as const } : finding,
+  );
+  return makeLinkReport({ ...report, findings: sortFindings(findings), destinations });
 }
+
+/** Adds the URL model's finding to the report itself. */
+export async function judgeLink(report: LinkReport, scoreLink: ScoreLink): Promise<LinkReport> {
+  const judged = await judgeDestinations(report, scoreLink);
+  const score = shouldScoreLink(judged) ? await scoreLink(judged.link) : null;
+  const finding = score === null ? null : modelScoreFinding(score);
+  return finding ? makeLinkReport({ ...judged, findings: sortFindings([...judged.findings, finding]) }) : judged;
+}
+
+const hasScore = ({ findings }: LinkReport): boolean => findings.some(({ id }) => id === 'modelScore');

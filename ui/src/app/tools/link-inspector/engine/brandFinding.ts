@@ -52,12 +52,13 @@ const isBrandItself = (name: string): boolean =>
   BrandTable.some(({ keywords }) => keywords.includes(name.replace(/^(careers|jobs)-|-my$/, '')));
 
 function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }: OwnedSite): boolean {
-  if (brand.domains.some((domain) => domain === owner || (domain.startsWith('.') && owner.endsWith(domain))))
-    return true;
-  // Customers of a hosting company can choose any free name under its ending.
-  if (!brand.countryDomains || isPrivate || !brand.keywords.includes(firstLabel(owner))) return false;
+  if (brand.domains.includes(owner)) return true;
+  // Customers of a hosting company can choose any free name under its ending. Amazon's own ending also has some.
+  if (isPrivate) return false;
+  if (brand.domains.some((domain) => domain.startsWith('.') && owner.endsWith(domain))) return true;
   const ending = lastLabel(suffix);
-  return isAlphabetic(ending) && graphemes(ending).length === 2;
+  const isCountry = isAlphabetic(ending) && graphemes(ending).length === 2 && !CHEAP_ENDINGS.has(ending);
+  return brand.countryDomains && isCountry && brand.keywords.includes(firstLabel(owner));
 }
 
 interface Address {

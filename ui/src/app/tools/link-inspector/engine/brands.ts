@@ -12,7 +12,7 @@ export interface BrandRecord {
   keywords: readonly string[];
   /** Registered names. One that starts with "." includes all names below it. */
   domains: readonly string[];
-  /** The keyword with the ending of any country is also an official site. */
+  /** The keyword with the ending of any country is also an official site, unless such names are given away. */
   countryDomains: boolean;
   /** Names that differ from a long keyword by one letter are reported as typos. */
   typos: boolean;
@@ -37,30 +37,33 @@ const common = { common: true };
 export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Apple',
-    'apple icloud appleid itunes',
+    'apple icloud',
     `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
     apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com .apple`,
     { ...anyCountry, ...noTypos },
   ),
+  makeBrandRecord('Apple', 'appleid itunes', 'apple.com', noTypos),
   makeBrandRecord(
     'Microsoft',
-    'microsoft office365 onedrive hotmail microsoftonline xbox',
+    'microsoft hotmail xbox',
     `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
-    microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
+    microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftonline.cn office365.us microsoftazuread-sso.com microsoftstore.com
     microsofttranslator.com microsoftstream.com microsoftcasualgames.com xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
     onedrive.com visualstudio.com 1drv.ms aka.ms`,
     anyCountry,
   ),
+  makeBrandRecord('Microsoft', 'office365 onedrive microsoftonline', 'microsoft.com'),
   makeBrandRecord('Microsoft', 'outlook sharepoint', 'outlook.com sharepoint.com office.com live.com', common),
   makeBrandRecord(
     'Google',
-    'google gmail googledrive',
-    `google.com google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
+    'google',
+    `google.com google.cf google.ga google.ml google.tk google.ws google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
     chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com forms.gle
     doubleclick.net googleblog.com withgoogle.com thinkwithgoogle.com googlefiber.net googlesyndication.com
     googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com`,
     anyCountry,
   ),
+  makeBrandRecord('Google', 'gmail googledrive', 'google.com'),
   makeBrandRecord(
     'YouTube',
     'youtube',
@@ -97,13 +100,14 @@ export const BrandTable: readonly BrandRecord[] = [
   ),
   makeBrandRecord(
     'Amazon',
-    'amazon amzn',
-    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com goodreads.com imdb.com
+    'amazon',
+    `amazon.com amzn.com amzn.to amzn.eu amzn.in amzn.asia a.co amazon.jobs aboutamazon.com primevideo.com audible.com goodreads.com imdb.com
     media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com amazon.science
     amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com amazonrobotics.com
     amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn`,
     anyCountry,
   ),
+  makeBrandRecord('Amazon', 'amzn', 'amazon.com'),
   makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
   makeBrandRecord(
     'OLX',
@@ -123,7 +127,7 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Mercado Libre',
     'mercadolibre mercadolivre mercadopago',
-    'mercadolibre.com mercadolivre.com mercadopago.com mercadoshops.com mlstatic.com',
+    'mercadolibre.com mercadolivre.com mercadopago.com mlstatic.com',
     anyCountry,
   ),
   makeBrandRecord(

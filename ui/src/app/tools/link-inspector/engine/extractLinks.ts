@@ -35,7 +35,7 @@ export function extractLinks(text: string, list: PublicSuffixList): string[] {
  * moved before the words.
  */
 function splitWords(text: string): string[] {
-  const words = text.replace(/\]\((?=https?:)/gi, ' <').split(/[\s\x85]+|(?=<https?:)/i);
+  const words = text.replace(/(?<=(?:^|\s)\[[^\]]*)\]\((?=https?:)/gi, ' <').split(/[\s\x85]+|(?=<https?:)/i);
   for (const [at, word] of words.entries()) {
     if (at > 0 && /^<https?:/i.test(word)) words.splice(at - 1, 2, word, words[at - 1] ?? '');
   }

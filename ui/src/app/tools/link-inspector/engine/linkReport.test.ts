@@ -47,6 +47,7 @@ describe('the links of a text', () => {
       ['b', 'a', 'c'].map((name) => `https://${name}.example`),
     ],
     ['http:\\\\a@b.example', ['http:\\\\a@b.example']],
+    ['https://a.example/?x](https://b.example', ['https://a.example/?x](https://b.example']],
     ['https://', []],
   ])('%s', (text, links) => expect(extractLinks(text, publicSuffixList)).toEqual(links));
 
@@ -179,7 +180,12 @@ describe('the owner of a site', () => {
     ['https://developers.googleblog.com/x', 'brand', 'reassuring titleOfficial'],
     ['https://www.santanderconsumer.de', 'brand', 'reassuring titleOfficial'],
     ['https://www.sns.gov.pt', 'brand', 'reassuring titleOfficialGovernment'],
+    ['https://google.tk', 'brand', 'reassuring titleOfficial'],
     ['https://paypal.com@evil.example', 'brand', undefined],
+    // Names that anyone can register
+    ['https://paypal.tk', 'brand', 'warning titleUsesName'],
+    ['https://appleid.io', 'brand', 'warning titleUsesName'],
+    ['https://x.lambda-url.us-east-1.on.aws', 'brand', undefined],
     // Anyone can register names under a hosting company's ending.
     ['https://paypal.co.nl', 'brand', 'warning titleUsesName'],
     ['https://paypal.dhl-hub.com', 'brand', 'danger titleImitates'],
@@ -240,6 +246,7 @@ describe('the owner of a site', () => {
     ['https://bit.ly/abc', 'shortener', 'notice title'],
     ['https://maps.app.goo.gl/abc', 'shortener', 'info title'],
     ['https://goo.gl/abc', 'shortener', 'notice title'],
+    ['https://www.linkedin.com/slink?code=abc', 'shortener', 'notice title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
@@ -268,49 +275,48 @@ describe('the owner of a site', () => {
 
 describe('links that contain another link', () => {
   const onward = (link: string) => `https://a.example/?x=1&u=${encodeURIComponent(link)}`;
+  const leadsTo = (link: string) => inspect(link).destinations.map(({ host }) => host);
 
   test('the other link is inspected as well', () => {
     const report = inspect(onward(encodeURIComponent('https://paypal.com@1.2.3.4/')));
-    expect(report.destination).toMatchObject({ host: '1.2.3.4', verdict: 'danger' });
-    expect(report.verdict).toBe('danger');
+    expect(report).toMatchObject({ destinations: [{ host: '1.2.3.4', verdict: 'danger' }], verdict: 'danger' });
     expect(report.findings.find(({ id }) => id === 'passesOn')?.args).toEqual({ target: '1.2.3.4' });
   });
 
-  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s leads to another site', (link) => {
-    expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
-  });
-
-  test('links within the same site are not reported, unless they lead on to another one', () => {
-    expect(inspect(onward('https://www.a.example/'))).toMatchObject({ destination: null, verdict: 'info' });
-    expect(inspect(onward(onward('https://b.example/'))).destination?.host).toBe('b.example');
-  });
-
-  test.each(['https%3A%2F%2Fb.example%2F%E9', 'https%3A%2F%2Fpaypal.com%2523@b.example'])(
-    '%s leads to the host that the site reads in it',
-    (value) => expect(inspect(`https://a.example/?u=${value}`).destination?.host).toBe('b.example'),
+  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x', '///b.example/x', 'https:b.example/x'])(
+    '%s leads to another site',
+    (link) => expect(inspect(onward(link)).destinations[0]?.link).toBe('https://b.example/x'),
   );
 
-  test('a sign-in that returns to a program, and a brand that leads to its other sites, are no reason for concern', () => {
-    const signIn = inspect(
-      'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin',
-    );
-    expect(signIn).toMatchObject({ destination: { host: 'app.b.example' }, verdict: 'info' });
-    const fromProgram = 'https://a.example/auth?client_id=1&redirect_uri=http%3A%2F%2Flocalhost%3A8976%2F';
-    expect(inspect(fromProgram)).toMatchObject({ destination: null, verdict: 'info' });
-    expect(inspect('https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F').destination).toBeNull();
-    const toPage = inspect('https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx');
-    expect(toPage).toMatchObject({ destination: { host: 'sites.google.com' }, verdict: 'info' });
-  });
+  test.each([
+    ['https://a.example/?u=https%3A%2F%2Fb.example%2F%E9', ['b.example']],
+    ['https://a.example/?u=https%3A%2F%2Fpaypal.com%2523@b.example', ['b.example']],
+    // The site may use any of the parameters.
+    ['https://a.example/?x=https://a.example/&y=//b.example#z=https://c.example', ['b.example', 'c.example']],
+    ['https://a.example/;x?https://b.example/?y=1', ['b.example']],
+    ['https://a.example/v3/__https://b.example/x__;!!y', ['b.example']],
+    ['https://a.example/x/https%3A%2F%2Fb.example', ['b.example']],
+    ['https://web.archive.org/web/20200101000000/http://b.example/', []],
+    ['https://www.google.com/amp/s/b.example', ['b.example']],
+    ['https://www.google.com/url?url=amp%2Fb.example%2Fx', ['b.example']],
+    ['https://www.bing.com/ck/a?!&&p=1&u=a1aHR0cHM6Ly9iLmV4YW1wbGUv&ntb=1', ['b.example']],
+    ['https://a.example/?target=%7B%22TargetUrl%22%3A%22https%253A%252F%252Fb.example%22%7D', ['b.example']],
+    ['https://a.example/?q=https:+what+is+it&next=/x//y', []],
+    // Within the same site, only what may lead on to another one matters.
+    [onward('https://www.a.example/'), []],
+    [onward(onward(onward(onward('https://b.example/')))), ['b.example']],
+    ['https://www.google.com/url?q=https://goo.gl/x', ['goo.gl']],
+    ['https://www.google.com/url?q=https://b.example%255C@google.com/', ['google.com']],
+    ['https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F', []],
+    ['https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx', ['sites.google.com']],
+    // Sign-in pages name standards, rights, and programs on the user's own computer.
+    ['https://a.example/?ns=http%3A%2F%2Fspecs.openid.net%2Fauth%2F2.0&to=//b.example', ['b.example']],
+    ['https://a.example/?client_id=1&scope=https://c.example/x&redirect_uri=https://b.example/', ['b.example']],
+    ['https://a.example/auth?client_id=1&redirect_uri=http%3A%2F%2Flocalhost%3A8976%2F', []],
+  ])('%s leads to %j', (link, hosts) => expect(leadsTo(link)).toEqual(hosts));
 
-  test('the name of a standard is no link', () => {
-    const standard = encodeURIComponent('http://specs.openid.net/auth/2.0');
-    expect(inspect(`https://a.example/?ns=${standard}`).destination).toBeNull();
-    expect(inspect(`https://a.example/?ns=${standard}&to=//b.example`).destination?.host).toBe('b.example');
-  });
-
-  test('links within links are inspected up to the second level', () => {
-    const report = inspect(onward(onward(onward('https://d.example/')).replace('a.example', 'b.example')));
-    expect(report.destination?.destination).not.toBeNull();
-    expect(report.destination?.destination?.destination).toBeNull();
+  test('the page to which a sign-in returns may be named after the service', () => {
+    const signIn = 'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin';
+    expect(inspect(signIn).destinations).toMatchObject([{ host: 'app.b.example', verdict: 'info' }]);
   });
 });

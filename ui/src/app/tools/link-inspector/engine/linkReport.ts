@@ -4,8 +4,7 @@ import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
 import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
-import { firstLabel } from './names.ts';
-import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
+import { type LinkPlatform, onwardLinks, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
 import { readSite, type Site } from './site.ts';
@@ -24,8 +23,8 @@ export interface LinkReport {
   /** The part of the host before the owner, with its last dot. */
   ownerPrefix: string | null;
   findings: LinkFinding[];
-  /** The link in this link's query, to which the site may redirect. */
-  destination: LinkReport | null;
+  /** The links within this link that lead to other sites. The site may redirect to any of them. */
+  destinations: LinkReport[];
   /** The number of other links in the text. */
   otherLinks: number;
   /** The address that a browser can open, if there is one. */
@@ -35,8 +34,9 @@ export interface LinkReport {
   isShortened: boolean;
 }
 
-const DEEPEST_ONWARD_LINK = 2;
-const NO_HOST = { host: null, asciiHost: null, owner: null, ownerPrefix: null, destination: null };
+/** Limits the time for crafted links. Honest ones are seldom wrapped more than twice. */
+const DEEPEST_ONWARD_LINK = 20;
+const NO_HOST = { host: null, asciiHost: null, owner: null, ownerPrefix: null, destinations: [] };
 /** Characters that look like slashes or dots. */
 const FAKE_SLASH = /[\u2215\u2044\uff0f\u29f8\u2571\u2024\ufe52]/;
 
@@ -87,9 +87,10 @@ function analyseLink(
   const { pathPart } =
     isWebScheme(scheme) && openable ? splitAddress(scheme, openable.slice(scheme.length + 1)) : parts;
   const host = readHost(hostText);
-  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
+  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinks(pathPart) : [];
+  const isSignIn = onward.some(({ isSignInReturn }) => isSignInReturn);
   // The query of a sign-in page is about the program that asks for it.
-  const site = readSite(host, onward?.isSignInReturn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
+  const site = readSite(host, isSignIn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
   const findings = schemeFindings(scheme);
   if (userInfo) {
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
@@ -103,12 +104,18 @@ function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const target = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
-  // Programs on the user's own computer also wait for an answer from the sign-in page.
-  const next = onward?.isSignInReturn && target?.findings.some(({ id }) => id === 'local') ? null : target;
-  // The site may also forward to itself, and only from there to another site.
-  const destination = next && isSameOwner(next, site) ? next.destination : next;
-  if (destination) findings.push(passesOnFinding(destination, site, onward?.isSignInReturn ?? false));
+  const destinations = onward.flatMap(({ link, isSignInReturn }) => {
+    const next = analyseLink(link, 0, depth + 1, list, platform);
+    // Programs on the user's own computer also wait for an answer from the sign-in page.
+    if (isSignInReturn && next.findings.some(({ id }) => id === 'local')) return [];
+    // The site may also forward to itself, and only from there to another site.
+    return isSameOwner(next, site) && !hidesDestination(next) ? next.destinations : next;
+  });
+  const [destination] = destinations;
+  if (destination) {
+    const args = { target: destination.owner || destination.host || destination.link };
+    findings.push(linkFinding('passesOn', 'notice', 'forward', { args }));
+  }
 
   const isMalformed = isWebScheme(scheme) && !openable;
   if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
@@ -122,7 +129,7 @@ function analyseLink(
     ownerPrefix: site.subdomains.length > 0 ? `${site.subdomains.join('.')}.` : null,
     // Other programs may find another site in a malformed address than the one that seems to be genuine.
     findings: sortFindings(findings).filter(({ concern }) => !isMalformed || concern !== 'reassuring'),
-    destination,
+    destinations,
     otherLinks,
     openable,
   });
@@ -136,18 +143,19 @@ function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean 
   return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
 }
 
-function passesOnFinding({ owner, host, link }: LinkReport, site: Site, isSignInReturn: boolean): LinkFinding {
-  // Companies often have the same name in several countries.
-  const hasSameName = owner !== null && site.owner !== null && firstLabel(owner) === firstLabel(site.owner);
-  const concern = isSignInReturn || hasSameName ? 'info' : 'notice';
-  return linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
-}
+/** Where the link leads may then differ from the site that it names. */
+const hidesDestination = ({ findings }: LinkReport): boolean =>
+  findings.some(({ id }) => id === 'shortener' || id === 'userinfo' || id === 'malformed');
 
 export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
-  const { findings, destination, scheme } = fields;
+  const { findings, destinations, scheme } = fields;
   return {
     ...fields,
-    verdict: highestConcern('info', ...findings.map(({ concern }) => concern), destination?.verdict),
+    verdict: highestConcern(
+      'info',
+      ...findings.map(({ concern }) => concern),
+      ...destinations.map(({ verdict }) => verdict),
+    ),
     isWeb: isWebScheme(scheme),
     isShortened: findings.some(({ id }) => id === 'shortener'),
   };

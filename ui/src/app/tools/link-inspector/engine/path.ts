@@ -71,41 +71,60 @@ function programFinding(ending: string, platform: LinkPlatform): LinkFinding | n
 }
 
 const IGNORED_BY_BROWSERS = /^[\0- ]+|[\t\n\r]/g;
-/** Redirects to "//example.com" also lead to another site, and browsers accept both kinds of slashes. */
-const TO_ANOTHER_SITE = /^(https?:)?[/\\]{2}(?=[^/\\])/i;
+/** Redirects to "//example.com" also lead to another site. Browsers accept both kinds of slashes, and any number. */
+const TO_ANOTHER_SITE = /^(?:(https?:)[/\\]*|[/\\]{2,})(?=[^/\\\s])/i;
+
+/** Google also leads to any site after "/amp/s/" (https) and "/amp/" (http). */
+const GOOGLE_AMP = /^\/?amp\/(?:s\/(?=[^/]+\.)|(?=[^/]+\.[a-z]+\/))/i;
 
 /** The names of standards, which sign-in pages mention in their queries, only look like links. */
 const STANDARD = /^https?:\/\/(www\.w3\.org|specs\.openid\.net|schemas\.xmlsoap\.org)\//;
+/** So do the names of what a program wants to use after signing in. */
+const NAMES_ACCESS = /^(scope|resource|audience|wtrealm|openid\.realm)=/;
 
 interface OnwardLink {
   link: string;
-  /**
-   * The link is where a program awaits the user after signing in (OAuth). Services only return to addresses that were
-   * registered with them.
-   */
+  /** The link is where a program awaits the user after signing in (OAuth). */
   isSignInReturn: boolean;
 }
 
-/** Finds a link in the query, to which the site may redirect. */
-export function onwardLinkParameter(pathPart: string): OnwardLink | null {
-  const query = pathPart
-    .slice(pathPart.indexOf('?') + 1)
-    .split('#')
-    .find(Boolean);
-  if (!pathPart.includes('?') || !query) return null;
-  for (const piece of query.split('&')) {
-    if (!piece.includes('=')) continue;
-    const written = piece.slice(piece.indexOf('=') + 1).replaceAll('+', ' ');
-    const once = percentDecoded(written);
-    // Some links are encoded twice. Decoding others twice could turn a part of their host into a fragment.
-    const value = [once, percentDecoded(once)]
-      .map((text) => text.replace(IGNORED_BY_BROWSERS, ''))
-      .find((text) => TO_ANOTHER_SITE.test(text));
-    if (!value || STANDARD.test(value)) continue;
-    const link = value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
-    const isSignInReturn = piece.startsWith('redirect_uri=') && /(^|&)client_id=/.test(query);
+/** Finds the links in an address. The site may redirect to any of them, whatever their parameters are called. */
+export function onwardLinks(pathPart: string): OnwardLink[] {
+  const pathEnd = pathPart.search(/[?#]|$/);
+  const parameters = pathPart.slice(pathEnd + 1).split(/[&#]/);
+  const isSignIn = parameters.some((parameter) => parameter.startsWith('client_id='));
+  return [linkInPath(pathPart.slice(0, pathEnd)), ...parameters].flatMap((parameter) => {
+    const link = NAMES_ACCESS.test(parameter) ? null : readLink(parameter.replace(/^[^=:/]*=/, ''));
+    if (!link) return [];
+    const isSignInReturn = isSignIn && parameter.startsWith('redirect_uri=');
     // Its path often names the service that one signs in with, as imitations do.
     return { link: isSignInReturn ? link.replace(/(?<=\/\/[^/\\?#]*)[/\\?#].*/, '') : link, isSignInReturn };
-  }
-  return null;
+  });
 }
+
+/** Mail filters and advertisements write links into the path. The Internet Archive does too, but shows its own copies. */
+function linkInPath(path: string): string {
+  if (/^\/web\/\d/.test(path)) return '';
+  const text = percentDecoded(path);
+  return GOOGLE_AMP.test(text) ? text : text.slice(text.search(/https?:\/|$/i));
+}
+
+function readLink(written: string): string | null {
+  const once = percentDecoded(written.replaceAll('+', ' '));
+  // Some links are encoded twice. Decoding others twice could turn a part of their host into a fragment.
+  const twice = percentDecoded(once);
+  const value = [once, twice, fromBase64(once), fromJson(twice)]
+    .map((text) => text.replace(IGNORED_BY_BROWSERS, '').replace(GOOGLE_AMP, 'https://'))
+    .find((text) => TO_ANOTHER_SITE.test(text));
+  if (!value || STANDARD.test(value)) return null;
+  return value.replace(TO_ANOTHER_SITE, (_, scheme = 'https:') => `${scheme}//`);
+}
+
+/** "aHR0" stands for "http". Bing adds "a1" in front. */
+const fromBase64 = (text: string): string =>
+  text.replace(/^(?:a1)?(aHR0(?:[\w/-]{4})*(?:[\w/-]{2,3})?).*/s, (_, link: string) =>
+    atob(link.replaceAll('-', '+').replaceAll('_', '/')),
+  );
+
+/** Microsoft's newsletters contain links such as {"TargetUrl":"https://example.com"}. */
+const fromJson = (text: string): string => text.replace(/^\{"\w+":"([^"]*).*/s, '$1');

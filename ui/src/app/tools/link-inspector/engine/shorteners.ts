@@ -7,9 +7,12 @@ export const SHORTENER_HOSTS: ReadonlySet<string> = new Set(
     soo.gd adf.ly bl.ink dlvr.it trib.al snip.ly clck.ru vk.cc qrco.de shorte.st short.gy urlz.fr tiny.one lnk.to
     bit.do kutt.it 3.ly u.nu tny.sh han.gl sl.al cort.as cut.ci 0i.is ulvis.net c00.us gg.gg ht.ly n9.cl goo.su
     surl.li reurl.cc x.gd 2u.pw acortar.link dub.sh tr.ee t.co lnkd.in fb.me amzn.to a.co aka.ms 1drv.ms goo.gl
-    spoti.fi apple.co
+    spoti.fi apple.co share.google search.app
   `),
 );
+
+export const isShortLink = (owner: string, pathPart: string): boolean =>
+  SHORTENER_HOSTS.has(owner) || (owner === 'linkedin.com' && pathPart.startsWith('/slink?'));
 
 /** These brands only shorten links to their own pages. */
 export const leadsToOwnPages = (host: string, pathPart: string): boolean =>

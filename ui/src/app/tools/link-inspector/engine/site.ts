@@ -9,7 +9,7 @@ import { idnFinding } from './lookalikes.ts';
 import { firstLabel, looksRandomName, scamWordInName } from './names.ts';
 import type { PublicSuffixList } from './publicSuffixList.ts';
 import { SIGN_IN_WORDS } from './scamWords.ts';
-import { leadsToOwnPages, SHORTENER_HOSTS } from './shorteners.ts';
+import { isShortLink, leadsToOwnPages } from './shorteners.ts';
 import { matchTenant, type TenantMatch } from './tenants.ts';
 import { pathWords } from './text.ts';
 
@@ -45,7 +45,7 @@ export function readSite(host: LinkHost, pathPart: string, list: PublicSuffixLis
   const isOfficial = brand !== null && concernRank(brand.concern) < concernRank('notice');
   if (brand) findings.push(brand);
   if (owner && !isOfficial) findings.push(...unofficialSiteFindings({ ...match, owner }, !brand, pathPart, list));
-  if (owner && SHORTENER_HOSTS.has(owner)) {
+  if (owner && isShortLink(owner, pathPart)) {
     const concern = leadsToOwnPages(host.name, pathPart) ? 'info' : 'notice';
     findings.push(linkFinding('shortener', concern, 'signpost', { args: { owner } }));
   }

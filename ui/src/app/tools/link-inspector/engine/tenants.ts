@@ -53,12 +53,13 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     lookerstudio.google.com groups.google.com forms.office.com forms.cloud.microsoft customervoice.microsoft.com
     sway.office.com sway.cloud.microsoft onedrive.live.com 1drv.ms indd.adobe.com express.adobe.com
     googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
-    dl.dropbox.com paper.dropbox.com acrobat.adobe.com share.icloud.com forms.gle we.tl
+    dl.dropbox.com paper.dropbox.com acrobat.adobe.com documentcloud.adobe.com share.icloud.com forms.gle we.tl on.aws
+    amazonaws.com.cn t.me telegram.me telegram.dog paypal.me revolut.me
   `),
 );
 /** The same in a part of a brand's own site. */
 const SHARED_PAGES =
-  /^(www\.)?(dropbox\.com\/(s|sh|scl|transfer)|icloud\.com\/(iclouddrive|sharedalbum)|wetransfer\.com\/downloads)\//;
+  /^(www\.)?(dropbox\.com\/(l|s|sh|scl|t|transfer)|paypal\.com\/paypalme|icloud\.com\/(iclouddrive|sharedalbum)|wetransfer\.com\/downloads)\//;
 
 export interface TenantMatch extends SuffixMatch {
   /** The owner is a customer of a service for companies. */
