@@ -31,6 +31,10 @@ function openInspector() {
   return {
     ...inspector,
     asked,
+    async inspect(text: string) {
+      await inspector.inspect(text);
+      await settle();
+    },
     answer(name: 'score' | 'look up' | 'follow', answer: unknown) {
       waiting.get(name)?.shift()?.(answer as never);
       return settle();
@@ -95,14 +99,16 @@ describe('a link that passes the user on is judged by where it leads', () => {
   });
 
   test.each([
-    [[0.1, 0.1], 'info'],
-    [[0.1, null], 'notice'],
-    [[0.99, null], 'warning'],
-  ])('to one of two sites with the scores %j', async (scores, verdict) => {
+    [[0.1, 0.1], 'info', 'shop.example'],
+    [[0.1, null], 'notice', 'shop.example'],
+    [[null, 0.99], 'warning', 'other.example'],
+  ])('to one of two sites with the scores %j', async (scores, verdict, worst) => {
     const { inspect, answer, getState } = openInspector();
     await inspect('https://www.google.com/url?x=https://shop.example&q=https://other.example');
     for (const score of scores) await answer('score', score);
     expect(judgeInspection(getState()).verdict).toBe(verdict);
+    // The worst site comes first.
+    expect(getState().report?.destinations[0]?.owner).toBe(worst);
   });
 
   test('through several sites', async () => {

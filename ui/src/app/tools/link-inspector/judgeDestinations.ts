@@ -1,5 +1,5 @@
 import { concernRank, sortFindings } from '../findings/findings.ts';
-import { type LinkReport, makeLinkReport } from './engine/linkReport.ts';
+import { type LinkReport, makeLinkReport, passesOnFinding, worstFirst } from './engine/linkReport.ts';
 import { modelScoreFinding, shouldScoreLink } from './model/modelScore.ts';
 
 type ScoreLink = (link: string) => Promise<number | null>;
@@ -12,17 +12,19 @@ const MOST_JUDGED = 5;
  * wrap every link, so passing on to sites without warning signs is no warning sign itself.
  */
 export async function judgeDestinations(report: LinkReport, scoreLink: ScoreLink): Promise<LinkReport> {
-  if (report.destinations.length === 0) return report;
-  const destinations = await Promise.all(
+  const judged = await Promise.all(
     report.destinations.map((destination, at) => (at < MOST_JUDGED ? judgeLink(destination, scoreLink) : destination)),
   );
+  const destinations = worstFirst(judged);
+  const [worst] = destinations;
+  if (!worst) return report;
   const isHarmless = destinations.every(
     (destination) =>
       concernRank(destination.verdict) < concernRank('notice') &&
       (hasScore(destination) || !shouldScoreLink(destination)),
   );
   const findings = report.findings.map((finding) =>
-    finding.id === 'passesOn' && isHarmless ? { ...finding, concern: 'info' as const } : finding,
+    finding.id === 'passesOn' ? passesOnFinding(worst, isHarmless ? 'info' : 'notice') : finding,
   );
   return makeLinkReport({ ...report, findings: sortFindings(findings), destinations });
 }

@@ -232,6 +232,7 @@ describe('the owner of a site', () => {
     // Services on which customers have a name, and anyone can publish
     ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'platform', 'info title'],
     ['https://contoso.sharepoint.com/:x:/s/Sales/abc', 'brand', undefined],
+    ['https://support.sharepoint.com/:x:/s/Sales/abc', 'brand', undefined],
     ['https://vodafone-my.sharepoint.com/personal/x', 'brand', undefined],
     ['https://paypal-service.sharepoint.com', 'brand', 'warning titleUsesName'],
     ['https://contoso.okta.com/login?fromURI=/app/office365', 'brand', undefined],
@@ -300,6 +301,7 @@ describe('links that contain another link', () => {
     ['https://www.google.com/amp/s/b.example', ['b.example']],
     ['https://www.google.com/url?url=amp%2Fb.example%2Fx', ['b.example']],
     ['https://www.bing.com/ck/a?!&&p=1&u=a1aHR0cHM6Ly9iLmV4YW1wbGUv&ntb=1', ['b.example']],
+    ['https://a.example/v2/url?u=https-3A__b-2D1.example_x-3Fy&d=1', ['b-1.example']],
     ['https://a.example/?target=%7B%22TargetUrl%22%3A%22https%253A%252F%252Fb.example%22%7D', ['b.example']],
     ['https://a.example/?q=https:+what+is+it&next=/x//y', []],
     // Within the same site, only what may lead on to another one matters.

@@ -1,5 +1,5 @@
 /** Inspects a link by its text alone, without opening it. */
-import { type Concern, highestConcern, type LinkFinding, sortFindings } from '../../findings/findings.ts';
+import { type Concern, concernRank, highestConcern, type LinkFinding, sortFindings } from '../../findings/findings.ts';
 import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
 import { readHost } from './host.ts';
@@ -23,7 +23,7 @@ export interface LinkReport {
   /** The part of the host before the owner, with its last dot. */
   ownerPrefix: string | null;
   findings: LinkFinding[];
-  /** The links within this link that lead to other sites. The site may redirect to any of them. */
+  /** The links within this link that lead to other sites, the worst first. The site may redirect to any of them. */
   destinations: LinkReport[];
   /** The number of other links in the text. */
   otherLinks: number;
@@ -104,18 +104,16 @@ function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const destinations = onward.flatMap(({ link, isSignInReturn }) => {
+  const found = onward.flatMap(({ link, isSignInReturn }) => {
     const next = analyseLink(link, 0, depth + 1, list, platform);
     // Programs on the user's own computer also wait for an answer from the sign-in page.
     if (isSignInReturn && next.findings.some(({ id }) => id === 'local')) return [];
     // The site may also forward to itself, and only from there to another site.
     return isSameOwner(next, site) && !hidesDestination(next) ? next.destinations : next;
   });
-  const [destination] = destinations;
-  if (destination) {
-    const args = { target: destination.owner || destination.host || destination.link };
-    findings.push(linkFinding('passesOn', 'notice', 'forward', { args }));
-  }
+  const destinations = worstFirst(found);
+  const [worst] = destinations;
+  if (worst) findings.push(passesOnFinding(worst, 'notice'));
 
   const isMalformed = isWebScheme(scheme) && !openable;
   if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
@@ -142,6 +140,12 @@ function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean 
   );
   return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
 }
+
+export const worstFirst = (reports: readonly LinkReport[]): LinkReport[] =>
+  reports.toSorted((one, other) => concernRank(other.verdict) - concernRank(one.verdict));
+
+export const passesOnFinding = ({ owner, host, link }: LinkReport, concern: Concern): LinkFinding =>
+  linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
 
 /** Where the link leads may then differ from the site that it names. */
 const hidesDestination = ({ findings }: LinkReport): boolean =>

@@ -80,7 +80,7 @@ const GOOGLE_AMP = /^\/?amp\/(?:s\/(?=[^/]+\.)|(?=[^/]+\.[a-z]+\/))/i;
 /** The names of standards, which sign-in pages mention in their queries, only look like links. */
 const STANDARD = /^https?:\/\/(www\.w3\.org|specs\.openid\.net|schemas\.xmlsoap\.org)\//;
 /** So do the names of what a program wants to use after signing in. */
-const NAMES_ACCESS = /^(scope|resource|audience|wtrealm|openid\.realm)=/;
+const NAMES_ACCESS = /^(scope|acr_values|resource|audience|wtrealm|openid\.realm)=/;
 
 interface OnwardLink {
   link: string;
@@ -113,7 +113,7 @@ function readLink(written: string): string | null {
   const once = percentDecoded(written.replaceAll('+', ' '));
   // Some links are encoded twice. Decoding others twice could turn a part of their host into a fragment.
   const twice = percentDecoded(once);
-  const value = [once, twice, fromBase64(once), fromJson(twice)]
+  const value = [once, twice, fromBase64(once), fromJson(twice), fromProofpoint(once)]
     .map((text) => text.replace(IGNORED_BY_BROWSERS, '').replace(GOOGLE_AMP, 'https://'))
     .find((text) => TO_ANOTHER_SITE.test(text));
   if (!value || STANDARD.test(value)) return null;
@@ -125,6 +125,10 @@ const fromBase64 = (text: string): string =>
   text.replace(/^(?:a1)?(aHR0(?:[\w/-]{4})*(?:[\w/-]{2,3})?).*/s, (_, link: string) =>
     atob(link.replaceAll('-', '+').replaceAll('_', '/')),
   );
+
+/** "https-3A__shop-2D1.example_x" stands for "https://shop-1.example/x". */
+const fromProofpoint = (text: string): string =>
+  /^https?-3A__/.test(text) ? percentDecoded(text.replaceAll('-', '%').replaceAll('_', '/')) : text;
 
 /** Microsoft's newsletters contain links such as {"TargetUrl":"https://example.com"}. */
 const fromJson = (text: string): string => text.replace(/^\{"\w+":"([^"]*).*/s, '$1');

@@ -54,7 +54,7 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     sway.office.com sway.cloud.microsoft onedrive.live.com 1drv.ms indd.adobe.com express.adobe.com
     googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
     dl.dropbox.com paper.dropbox.com acrobat.adobe.com documentcloud.adobe.com share.icloud.com forms.gle we.tl on.aws
-    amazonaws.com.cn t.me telegram.me telegram.dog paypal.me revolut.me
+    amazonaws.com.cn colab.research.google.com t.me telegram.me telegram.dog paypal.me revolut.me
   `),
 );
 /** The same in a part of a brand's own site. */
@@ -73,7 +73,8 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
     const name = labels[start - 1] ?? '';
     const isCustomer = CUSTOMER_HOSTS.has(suffix) || REGIONAL_CUSTOMER_HOST.test(suffix);
     if (!isCustomer && !FREE_HOSTS.has(suffix) && !NUMBERED_FREE_HOST.test(suffix)) continue;
-    if (isCustomer ? OWN_NAMES.has(name) : name === 'www') break;
+    // Microsoft uses no other names of SharePoint itself, so a customer can be called "support".
+    if (name === 'www' || (isCustomer && suffix !== 'sharepoint.com' && OWN_NAMES.has(name))) break;
     return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer };
   }
   return { ...match, isCustomer: false };
