@@ -60,6 +60,7 @@ export function LinkOnwardReport({ report, heading }: { report: LinkReport; head
             <LinkFindingRow key={finding.id} finding={finding} />
           ))}
       </TkPanel>
+      {report.destination && <LinkOnwardReport report={report.destination} heading={t('links.onward.leadsTo')} />}
     </>
   );
 }

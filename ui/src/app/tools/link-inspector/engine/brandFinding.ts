@@ -22,6 +22,9 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
   if (official) {
     const host = [...subdomains, owner].join('.');
     if (isSharedPage(owner, host, pathPart)) {
+      // The addresses of other shared pages consist of codes, or of the names of files.
+      const imitation = host === 'sites.google.com' && worstImitation({ ...site, owner: host }, [], pathPart);
+      if (imitation && imitation.args.brand !== official.name) return imitation;
       const texts = { title: 'titlePage', detail: 'detailPage' } as const;
       return linkFinding('platform', 'info', 'users', { ...texts, args: { brand: official.name, host } });
     }
@@ -32,6 +35,10 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
     return linkFinding('brand', 'reassuring', 'badge-check', { title, detail, args });
   }
   if (isGovernmentEnding(site.suffix) || (site.isCustomer && isBrandItself(firstLabel(owner)))) return null;
+  return worstImitation(site, subdomains, pathPart);
+}
+
+function worstImitation(site: OwnedSite, subdomains: readonly string[], pathPart: string): LinkFinding | null {
   const address = readAddress(site, subdomains, pathPart);
   let worst: LinkFinding | null = null;
   for (const brand of BrandTable) {
@@ -77,7 +84,7 @@ interface Address {
 }
 
 /** Words that contain a brand's name by chance, or differ from it by one letter. */
-const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf|goggle|twister/g;
+const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegra(f|$)|goggle|twister/g;
 const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
 
 function readAddress({ owner, suffix, isCustomer }: OwnedSite, labels: readonly string[], pathPart: string): Address {

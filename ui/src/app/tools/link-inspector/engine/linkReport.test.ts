@@ -193,6 +193,7 @@ describe('the owner of a site', () => {
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
     ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
+    ['https://telegra.ph/x', 'brand', undefined],
     ['https://paypay.ne.jp', 'brand', undefined],
     ['https://www.santander.es', 'brand', undefined],
     ['https://clave.seg-social.gob.es/login', 'brand', undefined],
@@ -232,6 +233,8 @@ describe('the owner of a site', () => {
     ['https://paypal.wd1.myworkdayjobs.com/jobs', 'brand', undefined],
     ['https://login.okta.com', 'platform', undefined],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
+    ['https://sites.google.com/view/paypal-login', 'brand', 'warning titleSignIn'],
+    ['https://sites.google.com/view/google-login', 'platform', 'info titlePage'],
     ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
     ['https://www.dropbox.com\\x\\..\\%73cl\\fi\\abc', 'platform', 'info titlePage'],
     ['https://login.westeurope.cloudapp.azure.com', 'platform', 'notice title'],
@@ -240,6 +243,7 @@ describe('the owner of a site', () => {
     ['https://bit.ly/abc', 'shortener', 'notice title'],
     ['https://maps.app.goo.gl/abc', 'shortener', 'info title'],
     ['https://goo.gl/abc', 'shortener', 'notice title'],
+    ['https://1drv.ms/w/s!abc', 'shortener', 'info title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
@@ -256,6 +260,7 @@ describe('the owner of a site', () => {
     ['https://\u0440\u0430\u0443.com', 'idn', 'danger titleLookalike'],
     ['https://p\u0430ypal.com', 'idn', 'danger titleMixed'],
     ['https://\u03c9\u03c8.com', 'idn', 'info title'],
+    ['https://пошта.укр', 'idn', 'info title'],
     ['https://abc\u6c49.com', 'idn', 'info title'],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
@@ -278,6 +283,30 @@ describe('links that contain another link', () => {
 
   test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x'])('%s leads to another site', (link) => {
     expect(inspect(onward(link)).destination?.link).toBe('https://b.example/x');
+  });
+
+  test.each([
+    [
+      'https://a.example/v3/__https://b.example/x?u=https*3A*2F*2Fc.example__;JSUl!!code',
+      'https://b.example/x?u=https%3A%2F%2Fc.example',
+    ],
+    ['https://a.example/v2/r01/___https://b.example/x___.code', 'https://b.example/x'],
+    ['https://a.example/code/https%3A%2F%2Fb.example%2Fx', 'https://b.example/x'],
+    ['https://a.example/L0/https:%2F%2Fb.example%2Fx/1/code', 'https://b.example/x'],
+    ['https://www.google.com/amp/s/b.example/x', 'https://b.example/x'],
+    ['https://a.example/s/code?domain=b.example', 'https://b.example'],
+    ['https://a.example/v2/url?u=https-3A__my-2Db.example_x&d=code', 'https://my-b.example/x'],
+    ['https://a.example/?u=aHR0cHM6Ly9iLmV4YW1wbGUveA==&i=code', 'https://b.example/x'],
+    ['https://a.example/ck/a?u=a1aHR0cHM6Ly9iLmV4YW1wbGUveA', 'https://b.example/x'],
+    ['https://a.example/pkg/__init__/x', undefined],
+  ])('a mail filter or a search engine wraps a link in %s', (link, wrapped) =>
+    expect(inspect(link).destination?.link).toBe(wrapped),
+  );
+
+  test('the words of a wrapped link are not about the site that wraps it', () => {
+    expect(judged(onward('https://www.netflix.com/login'), 'brand')).toBeUndefined();
+    expect(judged('https://a.example/v3/__https://www.paypal.com/signin__;!!code', 'brand')).toBeUndefined();
+    expect(judged('https://a.example/paypal/login?next=https://www.paypal.com', 'brand')).toBe('warning titleSignIn');
   });
 
   test('links within the same site are not reported, unless they lead on to another one', () => {

@@ -5,7 +5,8 @@ import { extractLinks } from './extractLinks.ts';
 import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
 import { firstLabel } from './names.ts';
-import { type LinkPlatform, onwardLinkParameter, pathFindings } from './path.ts';
+import { findOnwardLink } from './onwardLink.ts';
+import { type LinkPlatform, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
 import { readSite, type Site } from './site.ts';
@@ -87,9 +88,8 @@ function analyseLink(
   const { pathPart } =
     isWebScheme(scheme) && openable ? splitAddress(scheme, openable.slice(scheme.length + 1)) : parts;
   const host = readHost(hostText);
-  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinkParameter(pathPart) : null;
-  // The query of a sign-in page is about the program that asks for it.
-  const site = readSite(host, onward?.isSignInReturn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
+  const onward = findOnwardLink(pathPart);
+  const site = readSite(host, onward?.ownPart ?? pathPart, list);
   const findings = schemeFindings(scheme);
   if (userInfo) {
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
@@ -103,7 +103,7 @@ function analyseLink(
   }
   findings.push(...pathFindings(pathPart, platform));
 
-  const target = onward && analyseLink(onward.link, 0, depth + 1, list, platform);
+  const target = onward && depth < DEEPEST_ONWARD_LINK ? analyseLink(onward.link, 0, depth + 1, list, platform) : null;
   // Programs on the user's own computer also wait for an answer from the sign-in page.
   const next = onward?.isSignInReturn && target?.findings.some(({ id }) => id === 'local') ? null : target;
   // The site may also forward to itself, and only from there to another site.
