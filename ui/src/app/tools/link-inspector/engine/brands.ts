@@ -39,7 +39,7 @@ export const BrandTable: readonly BrandRecord[] = [
     'Apple',
     'apple icloud appleid itunes',
     `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
-    apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com .apple`,
+    apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com apple.github.io .apple`,
     { ...anyCountry, ...noTypos },
   ),
   makeBrandRecord(
@@ -47,8 +47,9 @@ export const BrandTable: readonly BrandRecord[] = [
     'microsoft office365 onedrive hotmail microsoftonline xbox',
     `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
     microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
-    microsofttranslator.com microsoftstream.com microsoftcasualgames.com xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
-    onedrive.com visualstudio.com 1drv.ms aka.ms`,
+    microsofttranslator.com microsoftstream.com microsoftcasualgames.com microsoftemail.com
+    microsoftpersonalcontent.com microsoft.github.io xboxservices.com windows.com windowsupdate.com azure.com bing.com
+    skype.com xbox.com xboxlive.com onedrive.com visualstudio.com 1drv.ms aka.ms`,
     anyCountry,
   ),
   makeBrandRecord('Microsoft', 'outlook sharepoint', 'outlook.com sharepoint.com office.com live.com', common),
@@ -58,7 +59,8 @@ export const BrandTable: readonly BrandRecord[] = [
     `google.com google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
     chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com forms.gle
     doubleclick.net googleblog.com withgoogle.com thinkwithgoogle.com googlefiber.net googlesyndication.com
-    googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com`,
+    googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com
+    google.github.io`,
     anyCountry,
   ),
   makeBrandRecord(
@@ -72,7 +74,7 @@ export const BrandTable: readonly BrandRecord[] = [
     'Facebook',
     'facebook',
     `facebook.com facebook.net facebookmail.com facebookblueprint.com facebookcareers.com fb.com fb.me fb.watch fbcdn.net
-    messenger.com m.me meta.com`,
+    messenger.com m.me meta.com facebook.github.io`,
   ),
   makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagr.am'),
   makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com linkedin.cn lnkd.in licdn.com'),
@@ -87,7 +89,7 @@ export const BrandTable: readonly BrandRecord[] = [
     'Netflix',
     'netflix',
     `netflix.com netflix.net netflix.shop .netflix netflixtechblog.com netflixinvestor.com netflixstudios.com nflxext.com
-    nflxvideo.net`,
+    nflxvideo.net netflix.github.io`,
     anyCountry,
   ),
   makeBrandRecord(
@@ -98,7 +100,8 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Amazon',
     'amazon amzn',
-    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com primevideo.com audible.com goodreads.com imdb.com
+    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com aboutamazon.de aboutamazon.co.uk
+    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in primevideo.com audible.com goodreads.com imdb.com
     media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com amazon.science
     amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com amazonrobotics.com
     amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn`,
@@ -129,8 +132,8 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'PayPal',
     'paypal',
-    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-prepaid.com
-    paypal-status.com`,
+    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-communication.com
+    paypal-prepaid.com paypal-status.com`,
     anyCountry,
   ),
   makeBrandRecord('Revolut', 'revolut', 'revolut.com revolut.me'),
@@ -255,14 +258,17 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord('Halvercrest', 'halvercrest', ownSite()),
 ];
 
-/** Others that go by a brand's name, or nearly: companies, newspapers, a city, and what protects a forest. */
+/**
+ * Others that go by a brand's name, or nearly: companies, newspapers, a city, what protects a forest, and a site whose
+ * sections answer questions about brands.
+ */
 export const NAMESAKES: ReadonlySet<string> = new Set(
   words(`
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
     telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
     gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
     returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org
-    amazonfrontlines.org amazonteam.org amazonconservation.org
+    amazonfrontlines.org amazonteam.org amazonconservation.org stackexchange.com
   `),
 );
 

@@ -14,7 +14,7 @@ interface OnwardLink {
 
 export const findOnwardLink = (pathPart: string): OnwardLink | null => wrappedLink(pathPart) ?? linkInQuery(pathPart);
 
-/** Mail filters and page caches have forms of their own for the links that they wrap. */
+/** Mail filters, newsletters and page caches have forms of their own for the links that they wrap. */
 const WRAPPED_LINKS = [
   // "/v3/__https://example.com/__;!!code" and "/v2/___https://example.com/___.code"
   /^\/v\d\/(?:r\d+\/)?_{2,3}(https?:\/.*?)(?:_{2,3}[;.]|$)/i,
@@ -22,6 +22,8 @@ const WRAPPED_LINKS = [
   /^[^?#]*?\/(https?(?::|%3a)%2f%2f[^/?#]+)/i,
   // "/amp/s/example.com/"
   /^\/amp\/s\/([^/?#]+\.[^/?#]+\/.*)/,
+  // "/track/click/12/example.com" and "/3s/example.com%2Fpage/code"
+  /^\/(?:track\/click\/\d+|3s)\/([^/?#]+\.[^/?#]+)/,
   // Only the site's name is in "/s/code?domain=example.com".
   /^\/s\/[^/?#]+\?domain=([^&#]+)/,
 ];
@@ -72,6 +74,6 @@ function decodedLink(text: string): string {
   if (/^https?-3A__/.test(text)) {
     return percentDecoded(text.replaceAll('_', '/').replace(/-(?=[\dA-F]{2})/g, '%'));
   }
-  const base64 = /^(?:a1)?(aHR0c(?:Dov|HM6)[\w+/-]+)/.exec(text)?.[1]?.replaceAll('-', '+').replaceAll('_', '/');
-  return base64 && base64.length % 4 !== 1 ? atob(base64) : '';
+  const base64 = /^(?:a1)?(aHR0c[\w+/-]+)/.exec(text)?.[1]?.replaceAll('-', '+').replaceAll('_', '/');
+  return base64 && base64.length % 4 !== 1 ? percentDecoded(atob(base64)) : '';
 }

@@ -54,6 +54,7 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     sway.office.com sway.cloud.microsoft onedrive.live.com 1drv.ms indd.adobe.com express.adobe.com
     googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
     dl.dropbox.com paper.dropbox.com acrobat.adobe.com share.icloud.com forms.gle we.tl
+    microsoftpersonalcontent.com
   `),
 );
 /** The same in a part of a brand's own site. */
