@@ -44,23 +44,33 @@ export function LinkAddress({ report }: { report: LinkReport }) {
   );
 }
 
-/** Another link to which the inspected one leads. */
-export function LinkOnwardReport({ report, heading }: { report: LinkReport; heading: string }) {
+/** Crafted links can contain thousands. */
+const MOST_SHOWN = 5;
+
+/** The sites to which the inspected link leads, the worst first. Sign-in pages often name several pages of one site. */
+export function LinkOnwardReports({ reports, heading }: { reports: readonly LinkReport[]; heading: string }) {
+  const sites = Map.groupBy(reports, ({ owner, host, link }) => owner || host || link);
+  return (
+    <>
+      {sites.size > 0 && <TkSectionLabel>{heading}</TkSectionLabel>}
+      {[...sites].slice(0, MOST_SHOWN).map(([site, [worst]]) => worst && <OnwardSite key={site} report={worst} />)}
+    </>
+  );
+}
+
+function OnwardSite({ report }: { report: LinkReport }) {
   const { t } = useTranslation();
   const { tone, key } = LINK_VERDICT_STYLES[report.verdict];
   const name = quoted(report.owner || report.host || report.link);
   return (
-    <>
-      <TkSectionLabel>{heading}</TkSectionLabel>
-      <TkPanel>
-        <FindingRow concern={tone} Icon={VERDICT_ICONS[tone]} title={name} detail={t(`links.verdict.${key}.title`)} />
-        {report.findings
-          .filter(({ concern }) => concern !== 'info')
-          .map((finding) => (
-            <LinkFindingRow key={finding.id} finding={finding} />
-          ))}
-      </TkPanel>
-    </>
+    <TkPanel>
+      <FindingRow concern={tone} Icon={VERDICT_ICONS[tone]} title={name} detail={t(`links.verdict.${key}.title`)} />
+      {report.findings
+        .filter(({ concern }) => concern !== 'info')
+        .map((finding) => (
+          <LinkFindingRow key={finding.id} finding={finding} />
+        ))}
+    </TkPanel>
   );
 }
 

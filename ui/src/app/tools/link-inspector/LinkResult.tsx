@@ -4,7 +4,7 @@ import { LinkVerdictBanner } from '../findings/LinkVerdictBanner.tsx';
 import type { LinkReport } from './engine/linkReport.ts';
 import type { LinkInspection } from './inspection.ts';
 import { LinkFindingRow } from './LinkFindingRow.tsx';
-import { LinkAddress, LinkOnwardReport, LinkTrailPanel, RevealBlock } from './LinkParts.tsx';
+import { LinkAddress, LinkOnwardReports, LinkTrailPanel, RevealBlock } from './LinkParts.tsx';
 import { judgeInspection, LINK_VERDICT_STYLES } from './verdict.ts';
 
 interface LinkResultProps {
@@ -34,19 +34,12 @@ export function LinkResult({ report, inspection, onFollow }: LinkResultProps) {
           ))}
         </TkPanel>
       )}
-      {withoutRepeats(report.destinations).map((destination) => (
-        <LinkOnwardReport key={destination.link} report={destination} heading={t('links.onward.leadsTo')} />
-      ))}
+      <LinkOnwardReports reports={report.destinations} heading={t('links.onward.leadsTo')} />
       {report.isShortened && !trail && <RevealBlock isFollowing={isFollowing} onFollow={onFollow} />}
       {trail && <LinkTrailPanel trail={trail} />}
       {trail && trail.hops.length > 1 && finalReport && (
-        <LinkOnwardReport report={finalReport} heading={t('links.onward.finalSite')} />
+        <LinkOnwardReports reports={[finalReport, ...finalReport.destinations]} heading={t('links.onward.finalSite')} />
       )}
     </>
   );
 }
-
-/** Sign-in pages often name several pages of the same site. */
-const withoutRepeats = (reports: readonly LinkReport[]): LinkReport[] => [
-  ...new Map(reports.map((report) => [`${report.verdict} ${report.owner ?? report.host}`, report])).values(),
-];

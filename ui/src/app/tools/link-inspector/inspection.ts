@@ -6,7 +6,7 @@ import { createStore } from '../../store.ts';
 import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
 import type { LinkPlatform } from './engine/path.ts';
 import type { PublicSuffixList } from './engine/publicSuffixList.ts';
-import { judgeDestinations, judgeLink } from './judgeDestinations.ts';
+import { judgeDestinations, withScore } from './judgeDestinations.ts';
 import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
 
 export interface LinkInspection {
@@ -98,7 +98,7 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
       const trail = answer.hops.length > 0 ? answer : { ...answer, hops: [openable] };
       const publicSuffixList = await checks.loadPublicSuffixList();
       const last = publicSuffixList && inspectLinkText(trail.hops.at(-1) ?? '', { publicSuffixList, platform });
-      const finalReport = last && (await judgeLink(last, checks.scoreLink));
+      const finalReport = last && (await judgeDestinations(await withScore(last, checks.scoreLink), checks.scoreLink));
       updateOf(id)({ isFollowing: false, trail, finalReport });
     },
 

@@ -22,6 +22,9 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
   if (official) {
     const host = [...subdomains, owner].join('.');
     if (isSharedPage(owner, host, pathPart)) {
+      // The addresses of other shared pages consist of codes, or of the names of files.
+      const imitation = host === 'sites.google.com' && worstImitation({ ...site, owner: host }, [], pathPart);
+      if (imitation && imitation.args.brand !== official.name) return imitation;
       const texts = { title: 'titlePage', detail: 'detailPage' } as const;
       return linkFinding('platform', 'info', 'users', { ...texts, args: { brand: official.name, host } });
     }
@@ -32,6 +35,10 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
     return linkFinding('brand', 'reassuring', 'badge-check', { title, detail, args });
   }
   if (isGovernmentEnding(site.suffix) || (site.isCustomer && isBrandItself(firstLabel(owner)))) return null;
+  return worstImitation(site, subdomains, pathPart);
+}
+
+function worstImitation(site: OwnedSite, subdomains: readonly string[], pathPart: string): LinkFinding | null {
   const address = readAddress(site, subdomains, pathPart);
   let worst: LinkFinding | null = null;
   for (const brand of BrandTable) {
@@ -45,8 +52,8 @@ export function brandFinding(site: OwnedSite, subdomains: readonly string[], pat
 }
 
 /**
- * Among the customers of a service, a brand has its plain name. SharePoint adds "-my" for the files of its employees, and
- * companies like to add "careers-".
+ * Among the customers of a service, a brand has its plain name. SharePoint adds "-my" for the files of its employees,
+ * and companies like to add "careers-".
  */
 const isBrandItself = (name: string): boolean =>
   BrandTable.some(({ keywords }) => keywords.includes(name.replace(/^(careers|jobs)-|-my$/, '')));
@@ -58,7 +65,7 @@ function isOfficialBrandDomain(brand: BrandRecord, { owner, suffix, isPrivate }:
   if (brand.domains.some((domain) => domain.startsWith('.') && owner.endsWith(domain))) return true;
   const ending = lastLabel(suffix);
   const isCountry = isAlphabetic(ending) && graphemes(ending).length === 2 && !CHEAP_ENDINGS.has(ending);
-  return brand.countryDomains && isCountry && brand.keywords.includes(firstLabel(owner));
+  return brand.countryDomains && isCountry && brand.keywords[0] === firstLabel(owner);
 }
 
 interface Address {
@@ -78,7 +85,7 @@ interface Address {
 }
 
 /** Words that contain a brand's name by chance, or differ from it by one letter. */
-const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegraf|goggle|twister/g;
+const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegra(f|$)|goggle|twister/g;
 const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
 
 function readAddress({ owner, suffix, isCustomer }: OwnedSite, labels: readonly string[], pathPart: string): Address {

@@ -12,7 +12,7 @@ export interface BrandRecord {
   keywords: readonly string[];
   /** Registered names. One that starts with "." includes all names below it. */
   domains: readonly string[];
-  /** The keyword with the ending of any country is also an official site, unless such names are given away. */
+  /** The first keyword with the ending of any country is also an official site, unless such names are given away. */
   countryDomains: boolean;
   /** Names that differ from a long keyword by one letter are reported as typos. */
   typos: boolean;
@@ -37,33 +37,33 @@ const common = { common: true };
 export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Apple',
-    'apple icloud',
+    'apple icloud appleid itunes',
     `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
-    apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com .apple`,
+    apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com apple.github.io .apple icloud.com.cn`,
     { ...anyCountry, ...noTypos },
   ),
-  makeBrandRecord('Apple', 'appleid itunes', 'apple.com', noTypos),
   makeBrandRecord(
     'Microsoft',
-    'microsoft hotmail xbox',
-    `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
-    microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftonline.cn office365.us microsoftazuread-sso.com microsoftstore.com
-    microsofttranslator.com microsoftstream.com microsoftcasualgames.com xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com
-    onedrive.com visualstudio.com 1drv.ms aka.ms`,
+    'microsoft office365 onedrive hotmail microsoftonline xbox',
+    `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net microsoft365.com
+    .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
+    microsofttranslator.com microsoftstream.com microsoftcasualgames.com microsoftemail.com microsoftpersonalcontent.com
+    microsoft.github.io xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com
+    xboxlive.com onedrive.com visualstudio.com 1drv.ms aka.ms microsoftonline.cn office365.us hotmail.co.uk hotmail.de
+    hotmail.es hotmail.fr hotmail.it`,
     anyCountry,
   ),
-  makeBrandRecord('Microsoft', 'office365 onedrive microsoftonline', 'microsoft.com'),
   makeBrandRecord('Microsoft', 'outlook sharepoint', 'outlook.com sharepoint.com office.com live.com', common),
   makeBrandRecord(
     'Google',
-    'google',
-    `google.com google.cf google.ga google.ml google.tk google.ws google.org gmail.com googlemail.com goo.gl g.co .google gstatic.com android.com
-    chrome.com googlesource.com googlevideo.com google-analytics.com googletagmanager.com googleadservices.com forms.gle
-    doubleclick.net googleblog.com withgoogle.com thinkwithgoogle.com googlefiber.net googlesyndication.com
-    googletagservices.com googlecloudcommunity.com googlecloudpresscorner.com googleusercontent.com googlegroups.com`,
+    'google gmail googledrive',
+    `google.com google.cf google.ga google.ml google.tk google.ws google.org gmail.com googlemail.com goo.gl g.co
+    .google gstatic.com android.com chrome.com googlesource.com googlevideo.com google-analytics.com
+    googletagmanager.com googleadservices.com forms.gle doubleclick.net googleblog.com withgoogle.com
+    thinkwithgoogle.com googlefiber.net googlesyndication.com googletagservices.com googlecloudcommunity.com
+    googlecloudpresscorner.com googleusercontent.com googlegroups.com google.github.io`,
     anyCountry,
   ),
-  makeBrandRecord('Google', 'gmail googledrive', 'google.com'),
   makeBrandRecord(
     'YouTube',
     'youtube',
@@ -74,8 +74,8 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Facebook',
     'facebook',
-    `facebook.com facebook.net facebookmail.com facebookblueprint.com facebookcareers.com fb.com fb.me fb.watch fbcdn.net
-    messenger.com m.me meta.com`,
+    `facebook.com facebook.net facebookmail.com facebookblueprint.com facebookcareers.com fb.com fb.me fb.watch
+    fbcdn.net messenger.com m.me meta.com facebook.github.io`,
   ),
   makeBrandRecord('Instagram', 'instagram', 'instagram.com cdninstagram.com instagr.am'),
   makeBrandRecord('LinkedIn', 'linkedin', 'linkedin.com linkedin.cn lnkd.in licdn.com'),
@@ -83,14 +83,15 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'TikTok',
     'tiktok',
-    'tiktok.com tiktokcdn.com tiktokcdn-eu.com tiktokcdn-us.com tiktokv.com tiktokv.us tiktokshop.com tiktokglobalshop.com',
+    `tiktok.com tiktokcdn.com tiktokcdn-eu.com tiktokcdn-us.com tiktokv.com tiktokv.us tiktokshop.com
+    tiktokglobalshop.com`,
   ),
   makeBrandRecord('Telegram', 'telegram', 'telegram.org telegram.me telegram.dog telegram-cdn.org t.me'),
   makeBrandRecord(
     'Netflix',
     'netflix',
-    `netflix.com netflix.net netflix.shop .netflix netflixtechblog.com netflixinvestor.com netflixstudios.com nflxext.com
-    nflxvideo.net`,
+    `netflix.com netflix.net netflix.shop .netflix netflixtechblog.com netflixinvestor.com netflixstudios.com
+    nflxext.com nflxvideo.net netflix.github.io`,
     anyCountry,
   ),
   makeBrandRecord(
@@ -100,14 +101,14 @@ export const BrandTable: readonly BrandRecord[] = [
   ),
   makeBrandRecord(
     'Amazon',
-    'amazon',
-    `amazon.com amzn.com amzn.to amzn.eu amzn.in amzn.asia a.co amazon.jobs aboutamazon.com primevideo.com audible.com goodreads.com imdb.com
-    media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com amazon.science
-    amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com amazonrobotics.com
-    amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn`,
+    'amazon amzn',
+    `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com aboutamazon.de aboutamazon.co.uk
+    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in primevideo.com audible.com goodreads.com
+    imdb.com media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com
+    amazon.science amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com
+    amazonrobotics.com amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn amzn.in amzn.asia`,
     anyCountry,
   ),
-  makeBrandRecord('Amazon', 'amzn', 'amazon.com'),
   makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
   makeBrandRecord(
     'OLX',
@@ -127,14 +128,15 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Mercado Libre',
     'mercadolibre mercadolivre mercadopago',
-    'mercadolibre.com mercadolivre.com mercadopago.com mlstatic.com',
+    `mercadolibre.com mercadolivre.com mercadopago.com mlstatic.com mercadolivre.com.br mercadopago.com.ar
+    mercadopago.com.br mercadopago.com.co mercadopago.com.mx mercadopago.com.pe mercadopago.com.uy mercadopago.cl`,
     anyCountry,
   ),
   makeBrandRecord(
     'PayPal',
     'paypal',
-    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-prepaid.com
-    paypal-status.com`,
+    `paypal.com paypal.me paypalobjects.com paypal-community.com paypal-corp.com paypal-communication.com
+    paypal-prepaid.com paypal-status.com`,
     anyCountry,
   ),
   makeBrandRecord('Revolut', 'revolut', 'revolut.com revolut.me'),
@@ -239,7 +241,9 @@ export const BrandTable: readonly BrandRecord[] = [
     'Santander',
     'santander bancosantander santanderconsumer',
     `santander.com santander.co.uk bancosantander.es santanderbank.com santanderconsumer.com santanderconsumerusa.com
-    santandercib.com santandertrade.com santanderopenacademy.com santanderbillpayment.co.uk`,
+    santandercib.com santandertrade.com santanderopenacademy.com santanderbillpayment.co.uk santanderconsumer.at
+    santanderconsumer.de santanderconsumer.dk santanderconsumer.es santanderconsumer.fi santanderconsumer.it
+    santanderconsumer.nl santanderconsumer.no santanderconsumer.pl santanderconsumer.se`,
     anyCountry,
   ),
   makeBrandRecord('BPI', 'bancobpi', 'bancobpi.pt', noTypos),
@@ -259,14 +263,17 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord('Halvercrest', 'halvercrest', ownSite()),
 ];
 
-/** Others that go by a brand's name, or nearly: companies, newspapers, a city, and what protects a forest. */
+/**
+ * Others that go by a brand's name, or nearly: companies, newspapers, a city, what protects a forest, and a site whose
+ * sections answer questions about brands.
+ */
 export const NAMESAKES: ReadonlySet<string> = new Set(
   words(`
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
     telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
     gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
     returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org
-    amazonfrontlines.org amazonteam.org amazonconservation.org
+    amazonfrontlines.org amazonteam.org amazonconservation.org stackexchange.com
   `),
 );
 

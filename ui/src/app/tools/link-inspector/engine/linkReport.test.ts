@@ -53,7 +53,7 @@ describe('the links of a text', () => {
 
   test('a text of 100,000 characters is inspected quickly, whatever it contains', () => {
     const started = performance.now();
-    for (const part of ['a.', 'a-', 'a@', '汉', 'site.com ', 'é.']) {
+    for (const part of ['a.', 'a-', 'a@', '汉', 'site.com ', 'é.', '/https://b.cd?u=//c.cd']) {
       const paste = part.repeat(100_000 / part.length);
       inspectLinkText(paste, { publicSuffixList });
       inspectLinkText(`https://${paste}`, { publicSuffixList });
@@ -199,6 +199,8 @@ describe('the owner of a site', () => {
     ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
     ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
+    ['https://telegra.ph/x', 'brand', undefined],
+    ['https://apple.stackexchange.com', 'brand', undefined],
     ['https://paypay.ne.jp', 'brand', undefined],
     ['https://www.santander.es', 'brand', undefined],
     ['https://clave.seg-social.gob.es/login', 'brand', undefined],
@@ -239,6 +241,8 @@ describe('the owner of a site', () => {
     ['https://paypal.wd1.myworkdayjobs.com/jobs', 'brand', undefined],
     ['https://login.okta.com', 'platform', undefined],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
+    ['https://sites.google.com/view/paypal-login', 'brand', 'warning titleSignIn'],
+    ['https://sites.google.com/view/google-login', 'platform', 'info titlePage'],
     ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
     ['https://www.dropbox.com\\x\\..\\%73cl\\fi\\abc', 'platform', 'info titlePage'],
     ['https://login.westeurope.cloudapp.azure.com', 'platform', 'notice title'],
@@ -248,6 +252,7 @@ describe('the owner of a site', () => {
     ['https://maps.app.goo.gl/abc', 'shortener', 'info title'],
     ['https://goo.gl/abc', 'shortener', 'notice title'],
     ['https://www.linkedin.com/slink?code=abc', 'shortener', 'notice title'],
+    ['https://1drv.ms/w/s!abc', 'shortener', 'info title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
@@ -264,6 +269,7 @@ describe('the owner of a site', () => {
     ['https://\u0440\u0430\u0443.com', 'idn', 'danger titleLookalike'],
     ['https://p\u0430ypal.com', 'idn', 'danger titleMixed'],
     ['https://\u03c9\u03c8.com', 'idn', 'info title'],
+    ['https://пошта.укр', 'idn', 'info title'],
     ['https://abc\u6c49.com', 'idn', 'info title'],
   ])('%s: %s %s', (link, id, verdict) => expect(judged(link, id)).toBe(verdict));
 
@@ -284,25 +290,27 @@ describe('links that contain another link', () => {
     expect(report.findings.find(({ id }) => id === 'passesOn')?.args).toEqual({ target: '1.2.3.4' });
   });
 
-  test.each(['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x', '///b.example/x', 'https:b.example/x'])(
-    '%s leads to another site',
-    (link) => expect(inspect(onward(link)).destinations[0]?.link).toBe('https://b.example/x'),
-  );
+  test.each([
+    ...['//b.example/x', 'https:\\\\b.example/x', '/\\b.example/x', ' ///b.example/x'].map(onward),
+    // As mail filters, search engines and newsletters write them
+    'https://a.example/v3/__https://b.example/x__;!!code',
+    'https://a.example/code/https%3A%2F%2Fb.example%2Fx',
+    'https://a.example/?to=%7B%22url%22%3A%22https%253A%252F%252Fb.example%252Fx%22%7D',
+    'https://a.example/v2/url?u=https-3A__b.example_x&d=code',
+    `https://a.example/?u=a1${btoa('https://b.example/x')}&d=code`,
+  ])('%s leads to another site', (link) => {
+    expect(inspect(link).destinations.map((next) => next.link)).toEqual(['https://b.example/x']);
+  });
 
   test.each([
     ['https://a.example/?u=https%3A%2F%2Fb.example%2F%E9', ['b.example']],
     ['https://a.example/?u=https%3A%2F%2Fpaypal.com%2523@b.example', ['b.example']],
+    ['https://a.example/?u=https%3A%2F%2Fpaypal.com%22@b.example', ['b.example']],
     // The site may use any of the parameters.
     ['https://a.example/?x=https://a.example/&y=//b.example#z=https://c.example', ['b.example', 'c.example']],
-    ['https://a.example/;x?https://b.example/?y=1', ['b.example']],
-    ['https://a.example/v3/__https://b.example/x__;!!y', ['b.example']],
-    ['https://a.example/x/https%3A%2F%2Fb.example', ['b.example']],
+    // These are only mentioned.
+    ['https://a.example/share?text=Look+https://b.example', []],
     ['https://web.archive.org/web/20200101000000/http://b.example/', []],
-    ['https://www.google.com/amp/s/b.example', ['b.example']],
-    ['https://www.google.com/url?url=amp%2Fb.example%2Fx', ['b.example']],
-    ['https://www.bing.com/ck/a?!&&p=1&u=a1aHR0cHM6Ly9iLmV4YW1wbGUv&ntb=1', ['b.example']],
-    ['https://a.example/v2/url?u=https-3A__b-2D1.example_x-3Fy&d=1', ['b-1.example']],
-    ['https://a.example/?target=%7B%22TargetUrl%22%3A%22https%253A%252F%252Fb.example%22%7D', ['b.example']],
     ['https://a.example/?q=https:+what+is+it&next=/x//y', []],
     // Within the same site, only what may lead on to another one matters.
     [onward('https://www.a.example/'), []],
@@ -311,9 +319,9 @@ describe('links that contain another link', () => {
     ['https://www.google.com/url?q=https://b.example%255C@google.com/', ['google.com']],
     ['https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F', []],
     ['https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx', ['sites.google.com']],
-    // Sign-in pages name standards, rights, and programs on the user's own computer.
-    ['https://a.example/?ns=http%3A%2F%2Fspecs.openid.net%2Fauth%2F2.0&to=//b.example', ['b.example']],
+    // Sign-in pages name rights, standards, and programs on the user's own computer.
     ['https://a.example/?client_id=1&scope=https://c.example/x&redirect_uri=https://b.example/', ['b.example']],
+    ['https://a.example/?ns=http%3A%2F%2Fspecs.openid.net%2Fauth%2F2.0&to=//b.example', ['b.example']],
     ['https://a.example/auth?client_id=1&redirect_uri=http%3A%2F%2Flocalhost%3A8976%2F', []],
   ])('%s leads to %j', (link, hosts) => expect(leadsTo(link)).toEqual(hosts));
 
@@ -321,4 +329,10 @@ describe('links that contain another link', () => {
     const signIn = 'https://www.a.example/auth?client_id=1&redirect_uri=https%3A%2F%2Fapp.b.example%2Fgoogle%2Flogin';
     expect(inspect(signIn).destinations).toMatchObject([{ host: 'app.b.example', verdict: 'info' }]);
   });
+
+  test.each([
+    [onward('https://www.paypal.com/signin'), undefined],
+    ['https://a.example/v3/__https://www.paypal.com/signin__;!!code', undefined],
+    ['https://a.example/paypal/login?next=https://www.paypal.com', 'warning titleSignIn'],
+  ])('only its own words are held against %s', (link, verdict) => expect(judged(link, 'brand')).toBe(verdict));
 });

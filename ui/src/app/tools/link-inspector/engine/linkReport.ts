@@ -4,10 +4,11 @@ import { splitAddress } from './address.ts';
 import { extractLinks } from './extractLinks.ts';
 import { readHost } from './host.ts';
 import { linkFinding } from './linkFinding.ts';
-import { type LinkPlatform, onwardLinks, pathFindings } from './path.ts';
+import { findOnwardLinks } from './onwardLinks.ts';
+import { type LinkPlatform, pathFindings } from './path.ts';
 import { type PublicSuffixList, parsePublicSuffixList } from './publicSuffixList.ts';
 import { hasLinkScheme, isWebScheme, leadsToHost, nonWebSchemeFindings, schemeFindings } from './schemes.ts';
-import { readSite, type Site } from './site.ts';
+import { readSite } from './site.ts';
 import { percentDecoded } from './text.ts';
 
 export interface LinkReport {
@@ -23,7 +24,9 @@ export interface LinkReport {
   /** The part of the host before the owner, with its last dot. */
   ownerPrefix: string | null;
   findings: LinkFinding[];
-  /** The links within this link that lead to other sites, the worst first. The site may redirect to any of them. */
+  /** The links within this one, as written. The site may redirect to any of them. */
+  onwardLinks: string[];
+  /** The other sites to which these lead, directly or through each other, the worst first. Theirs are empty. */
   destinations: LinkReport[];
   /** The number of other links in the text. */
   otherLinks: number;
@@ -34,9 +37,7 @@ export interface LinkReport {
   isShortened: boolean;
 }
 
-/** Limits the time for crafted links. Honest ones are seldom wrapped more than twice. */
-const DEEPEST_ONWARD_LINK = 20;
-const NO_HOST = { host: null, asciiHost: null, owner: null, ownerPrefix: null, destinations: [] };
+const NO_HOST = { host: null, asciiHost: null, owner: null, ownerPrefix: null, onwardLinks: [], destinations: [] };
 /** Characters that look like slashes or dots. */
 const FAKE_SLASH = /[\u2215\u2044\uff0f\u29f8\u2571\u2024\ufe52]/;
 
@@ -59,19 +60,24 @@ export function inspectLinkText(text: string, options: InspectOptions = {}): Lin
   const links = extractLinks(text, publicSuffixList);
   const reports = links
     .slice(0, MOST_JUDGED)
-    .map((link) => analyseLink(link, links.length - 1, 0, publicSuffixList, platform));
+    .map((link) => inspectLink(link, links.length - 1, publicSuffixList, platform));
   const firstOf = (concern: Concern) => reports.find(({ verdict }) => verdict === concern);
   return firstOf('danger') ?? firstOf('warning') ?? reports[0] ?? null;
 }
 
-/** `depth` is 0 for links in the text, and higher for links within links. */
-function analyseLink(
-  written: string,
-  otherLinks: number,
-  depth: number,
-  list: PublicSuffixList,
-  platform: LinkPlatform,
-): LinkReport {
+function inspectLink(written: string, otherLinks: number, list: PublicSuffixList, platform: LinkPlatform): LinkReport {
+  const report = analyseLink(written, otherLinks, list, platform);
+  const reports = [report];
+  // The loop also reaches the reports that it adds.
+  for (const { onwardLinks } of reports) {
+    for (const link of onwardLinks) reports.push(analyseLink(link, 0, list, platform));
+  }
+  const destinations = reports.slice(1).filter((next) => !isSameOwner(next, report) || hidesDestination(next));
+  return withDestinations(report, destinations, 'notice');
+}
+
+/** Inspects a link without those in it. */
+function analyseLink(written: string, otherLinks: number, list: PublicSuffixList, platform: LinkPlatform): LinkReport {
   const link = hasLinkScheme(written) ? written : `https://${written}`;
   const scheme = link.slice(0, link.indexOf(':')).toLowerCase();
   const rest = link.slice(scheme.length + 1);
@@ -87,10 +93,8 @@ function analyseLink(
   const { pathPart } =
     isWebScheme(scheme) && openable ? splitAddress(scheme, openable.slice(scheme.length + 1)) : parts;
   const host = readHost(hostText);
-  const onward = depth < DEEPEST_ONWARD_LINK ? onwardLinks(pathPart) : [];
-  const isSignIn = onward.some(({ isSignInReturn }) => isSignInReturn);
-  // The query of a sign-in page is about the program that asks for it.
-  const site = readSite(host, isSignIn ? (pathPart.split('?', 1)[0] ?? '') : pathPart, list);
+  const { links: onwardLinks, ownPart } = findOnwardLinks(pathPart);
+  const site = readSite(host, ownPart, list);
   const findings = schemeFindings(scheme);
   if (userInfo) {
     const args = { userinfo: percentDecoded(userInfo), host: host.name };
@@ -102,18 +106,7 @@ function analyseLink(
   if (port !== null && port !== (scheme === 'http' ? 80 : 443)) {
     findings.push(linkFinding('port', 'notice', 'hash', { args: { port } }));
   }
-  findings.push(...pathFindings(pathPart, platform));
-
-  const found = onward.flatMap(({ link, isSignInReturn }) => {
-    const next = analyseLink(link, 0, depth + 1, list, platform);
-    // Programs on the user's own computer also wait for an answer from the sign-in page.
-    if (isSignInReturn && next.findings.some(({ id }) => id === 'local')) return [];
-    // The site may also forward to itself, and only from there to another site.
-    return isSameOwner(next, site) && !hidesDestination(next) ? next.destinations : next;
-  });
-  const destinations = worstFirst(found);
-  const [worst] = destinations;
-  if (worst) findings.push(passesOnFinding(worst, 'notice'));
+  findings.push(...pathFindings(ownPart, platform));
 
   const isMalformed = isWebScheme(scheme) && !openable;
   if (isMalformed) findings.push(linkFinding('malformed', 'warning', 'text-cursor'));
@@ -127,39 +120,41 @@ function analyseLink(
     ownerPrefix: site.subdomains.length > 0 ? `${site.subdomains.join('.')}.` : null,
     // Other programs may find another site in a malformed address than the one that seems to be genuine.
     findings: sortFindings(findings).filter(({ concern }) => !isMalformed || concern !== 'reassuring'),
-    destinations,
+    onwardLinks,
+    destinations: [],
     otherLinks,
     openable,
   });
 }
 
 /** A brand's sites also count as one owner, except for what its users have published there. */
-function isSameOwner(one: Site | LinkReport, other: Site | LinkReport): boolean {
+function isSameOwner(one: LinkReport, other: LinkReport): boolean {
   const [brand, otherBrand] = [one, other].map(
     ({ findings }) => findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand,
   );
   return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
 }
 
-export const worstFirst = (reports: readonly LinkReport[]): LinkReport[] =>
-  reports.toSorted((one, other) => concernRank(other.verdict) - concernRank(one.verdict));
-
-export const passesOnFinding = ({ owner, host, link }: LinkReport, concern: Concern): LinkFinding =>
-  linkFinding('passesOn', concern, 'forward', { args: { target: owner || host || link } });
-
 /** Where the link leads may then differ from the site that it names. */
 const hidesDestination = ({ findings }: LinkReport): boolean =>
   findings.some(({ id }) => id === 'shortener' || id === 'userinfo' || id === 'malformed');
+
+/** Completes a report with those on the sites to which the link leads. */
+export function withDestinations(report: LinkReport, reports: readonly LinkReport[], concern: Concern): LinkReport {
+  const destinations = reports.toSorted((one, other) => concernRank(other.verdict) - concernRank(one.verdict));
+  const [worst] = destinations;
+  if (!worst) return report;
+  const args = { target: worst.owner || worst.host || worst.link };
+  const passesOn = linkFinding('passesOn', concern, 'forward', { args });
+  const findings = sortFindings([passesOn, ...report.findings.filter(({ id }) => id !== 'passesOn')]);
+  return makeLinkReport({ ...report, findings, destinations });
+}
 
 export function makeLinkReport(fields: Omit<LinkReport, 'verdict' | 'isWeb' | 'isShortened'>): LinkReport {
   const { findings, destinations, scheme } = fields;
   return {
     ...fields,
-    verdict: highestConcern(
-      'info',
-      ...findings.map(({ concern }) => concern),
-      ...destinations.map(({ verdict }) => verdict),
-    ),
+    verdict: highestConcern('info', destinations[0]?.verdict, ...findings.map(({ concern }) => concern)),
     isWeb: isWebScheme(scheme),
     isShortened: findings.some(({ id }) => id === 'shortener'),
   };

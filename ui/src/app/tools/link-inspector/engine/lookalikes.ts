@@ -55,6 +55,8 @@ const ALPHABETS = {
 /** Reports names with non-Latin letters, and warns if these imitate Latin ones. */
 export function idnFinding(labels: readonly string[], host: string, asciiHost: string): LinkFinding | null {
   if (host === asciiHost) return null;
+  // Below endings such as ".укр", all names have foreign letters, and none passes for a Latin one.
+  const looksLatin = /^[\0-\x7f]*$/.test(labels.at(-1) ?? '');
   let isInternational = false;
   for (const label of labels.filter((text) => /[^\0-\x7f]/.test(text))) {
     const alphabets = Object.values(ALPHABETS).filter((letters) => letters.test(label));
@@ -62,7 +64,7 @@ export function idnFinding(labels: readonly string[], host: string, asciiHost: s
     if (alphabets.length > 1) {
       return linkFinding('idn', 'danger', 'spell-check-2', { title: 'titleMixed', detail: 'detailMixed', args });
     }
-    if (isForeignOnly(label) && /^[\0-\x7f]*$/.test(lookalikeSkeleton(label))) {
+    if (looksLatin && isForeignOnly(label) && /^[\0-\x7f]*$/.test(lookalikeSkeleton(label))) {
       return linkFinding('idn', 'danger', 'spell-check-2', {
         title: 'titleLookalike',
         detail: 'detailLookalike',

@@ -46,8 +46,8 @@ const OWN_NAMES: ReadonlySet<string> = new Set(
   `),
 );
 
-/** Sites and hosts of brands on which anyone can publish pages and files. */
-const SHARED_HOSTS: ReadonlySet<string> = new Set(
+/** Sites, hosts and folders of brands in which anyone can publish pages and files. */
+const SHARED_PLACES: ReadonlySet<string> = new Set(
   words(`
     sites.google.com docs.google.com drive.google.com script.google.com storage.cloud.google.com
     lookerstudio.google.com groups.google.com forms.office.com forms.cloud.microsoft customervoice.microsoft.com
@@ -55,11 +55,10 @@ const SHARED_HOSTS: ReadonlySet<string> = new Set(
     googleusercontent.com googlegroups.com dropboxusercontent.com amazonaws.com drive.usercontent.google.com
     dl.dropbox.com paper.dropbox.com acrobat.adobe.com documentcloud.adobe.com share.icloud.com forms.gle we.tl on.aws
     amazonaws.com.cn colab.research.google.com t.me telegram.me telegram.dog paypal.me revolut.me
+    microsoftpersonalcontent.com dropbox.com/l dropbox.com/s dropbox.com/sh dropbox.com/scl dropbox.com/t
+    dropbox.com/transfer icloud.com/iclouddrive icloud.com/sharedalbum paypal.com/paypalme wetransfer.com/downloads
   `),
 );
-/** The same in a part of a brand's own site. */
-const SHARED_PAGES =
-  /^(www\.)?(dropbox\.com\/(l|s|sh|scl|t|transfer)|paypal\.com\/paypalme|icloud\.com\/(iclouddrive|sharedalbum)|wetransfer\.com\/downloads)\//;
 
 export interface TenantMatch extends SuffixMatch {
   /** The owner is a customer of a service for companies. */
@@ -80,5 +79,7 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
   return { ...match, isCustomer: false };
 }
 
-export const isSharedPage = (owner: string, host: string, pathPart: string): boolean =>
-  SHARED_HOSTS.has(owner) || SHARED_HOSTS.has(host) || SHARED_PAGES.test(host + percentDecoded(pathPart));
+export function isSharedPage(owner: string, host: string, pathPart: string): boolean {
+  const folder = percentDecoded(pathPart).split(/[/?#]/)[1] ?? '';
+  return [owner, host, `${host.replace(/^www\./, '')}/${folder}`].some((place) => SHARED_PLACES.has(place));
+}
