@@ -2,35 +2,25 @@
 Trains the URL scorer: makes url_tokenizer.json and url_scorer.onnx beside this file. README.md has the account.
 
     apt-get install python3-torch python3-regex webext-ublock-origin-firefox
-    /usr/bin/python3 train.py FOLDER    # with harmless.txt.gz and scam.txt.gz, an address a line
+    npm install --prefix FOLDER third-party-web
+    /usr/bin/python3 train.py FOLDER    # also has harmless.txt.gz and scam.txt.gz, an address a line
 """
 
 import collections
 import copy
 import json
 import multiprocessing
-import pathlib
 import random
 import sys
 
 import torch
 import torch.nn.functional as F
 
-from addresses import (
-    WELL_KNOWN_SITES,
-    Inventor,
-    local_address,
-    read_companies,
-    read_homepages,
-    read_lists,
-    read_recent_scams,
-    restyle,
-    use_of,
-)
+from invented import WELL_KNOWN_SITES, Inventor, local_address
+from lists import read_companies, read_homepages, read_lists, read_recent_scams, read_suppliers, restyle
 from model import READ_TOKENS, ShippedModel, UrlModel
+from sites import HERE, use_of
 from tokens import MASK, MAX_TOKENS, PAD, Tokenizer, learn_tokens
-
-HERE = pathlib.Path(__file__).parent
 
 # Models that began differently judge together: each alone has odd ideas of some addresses.
 SEEDS = (1, 2, 3, 4)
@@ -38,14 +28,21 @@ EPOCHS = 8
 BATCH = 256
 LEARNING_RATE = 3e-3
 # How many of each kind are invented anew for each epoch.
-INVENTED = {"ordinary_page": 20000, "company_page": 18000, "service_page": 10000, "article": 2000, "scam": 7000}
+INVENTED = {
+    "service_page": 30000,
+    "site_page": 30000,
+    "company_page": 18000,
+    "ordinary_page": 20000,
+    "article": 2000,
+    "scam": 7000,
+}
 
 # Of the harmless addresses that it was not trained on, so many may reach the mild warning.
 FALSE_ALARMS = 0.003
 
 
 def invent(inventor, counts, dice):
-    links = [(getattr(inventor, kind)(dice), kind == "scam") for kind, count in counts.items() for _ in range(count)]
+    links = [(inventor.invent(kind, dice), kind == "scam") for kind, count in counts.items() for _ in range(count)]
     return links + [(local_address(dice), False) for _ in range(300)]
 
 
@@ -120,7 +117,7 @@ class Report:
         samples = {
             "listed harmless": [link for link, is_scam, _ in links if not is_scam],
             "listed scams": [link for link, is_scam, _ in links if is_scam],
-            **{kind: [getattr(inventor, kind)(dice) for _ in range(3000)] for kind in INVENTED},
+            **{kind: [inventor.invent(kind, dice) for _ in range(3000)] for kind in INVENTED},
         }
         encode = lambda link: tokenizer.encode(link.replace("http:", "https:"))
         self.sequences = {kind: [encode(link) for link in found] for kind, found in samples.items()}
@@ -137,7 +134,7 @@ class Report:
 
 def main(folder):
     listed = [*read_lists(folder), *read_homepages(), *read_recent_scams(random.Random(0))]
-    companies = read_companies()
+    companies = read_companies() + read_suppliers(folder)
     ordinary = sorted({site for _, is_scam, site in listed if not is_scam and "." in site})
     # What strangers put on a well-known service has the service's own kind of address.
     listed = [link for link in listed if not (link[1] and link[2] in WELL_KNOWN_SITES)]

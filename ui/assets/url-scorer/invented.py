@@ -1,117 +1,11 @@
-"""The addresses that the URL scorer learns from: listed ones, and invented ones of kinds that the lists hardly have."""
+"""Invented addresses, of kinds that the lists hardly have."""
 
 import base64
-import collections
-import functools
-import gzip
-import hashlib
-import html
-import pathlib
 import re
 import string
-import subprocess
 from urllib.parse import quote
 
-HERE = pathlib.Path(__file__).parent
-
-
-# ---- Sites ----
-
-
-def read_suffixes(text):
-    return {line.split()[0] for line in text.splitlines() if line.strip() and not line.startswith("//")}
-
-
-SUFFIX_LIST = (HERE / "../public_suffix_list.dat").read_text("utf8")
-SUFFIXES = read_suffixes(SUFFIX_LIST)
-PUBLIC_SUFFIXES = read_suffixes(SUFFIX_LIST.split("// ===BEGIN PRIVATE DOMAINS===")[0])
-
-
-def host_of(link):
-    authority = re.match(r"(?i)https?://([^/?#\\]*)", link)
-    return authority[1].split("@")[-1].split(":")[0].lower() if authority else ""
-
-
-def site_of(host, suffixes=SUFFIXES):
-    """What one owner has registered, or rented."""
-    labels = host.split(".")
-    for start in range(len(labels)):
-        name, parent = ".".join(labels[start:]), ".".join(labels[start + 1 :])
-        if "!" + name in suffixes:
-            return name
-        if name in suffixes or "*." + parent in suffixes:
-            return ".".join(labels[max(start - 1, 0) :])
-    return ".".join(labels[-2:])
-
-
-def digit_of(site):
-    return hashlib.sha256(site.encode()).hexdigest()[0]
-
-
-@functools.cache
-def use_of(host):
-    """
-    Whole sites are kept apart, always the same ones: an eighth for the final test, which nothing here may see, and an
-    eighth on which the threshold is set. For the test, a rented name counts as its tenant's and as its owner's.
-    """
-    site, owner = site_of(host), site_of(host, PUBLIC_SUFFIXES)
-    if digit_of(site) in "01" or digit_of(owner) in "01":
-        return "test"
-    return "tuning" if digit_of(site) in "23" else "training"
-
-
-# ---- Lists ----
-
-
-def read_lists(folder):
-    """Gives (address, whether it is a scam, its site)."""
-    for name, is_scam in (("harmless", 0), ("scam", 1)):
-        with gzip.open(pathlib.Path(folder) / f"{name}.txt.gz", "rt", encoding="utf8") as lines:
-            for line in lines:
-                link = html.unescape(line.strip())
-                host = host_of(link)
-                if link and use_of(host) != "test":
-                    yield link, is_scam, site_of(host)
-
-
-FILTER_LISTS = pathlib.Path("/usr/share/mozilla/extensions")
-# Where companies have their statistics, newsletters and sign-in pages.
-COMPANY_HOST = r"(?m)^\|\|(?:s?metrics?|s?stats|somni|sanalytics|marketing|info)\."
-
-
-def filter_list(name):
-    return next(FILTER_LISTS.rglob(name)).read_text("utf8")
-
-
-def read_companies():
-    """Sites that measure their visitors or show advertisements: companies, shops, newspapers, forums."""
-    rules = filter_list("easyprivacy.txt") + filter_list("easylist.txt")
-    hosts = re.findall(COMPANY_HOST + r"([a-z0-9.-]+\.[a-z]{2,})\^$", rules)
-    for listed in re.findall(r"(?m)^([a-z0-9.,-]+)#[@?$]*#", rules):
-        hosts += listed.split(",")
-    sites = {site_of(host) for host in hosts}
-    return sorted(site for site in sites if "." in site and use_of(site) != "test")
-
-
-def read_recent_scams(dice):
-    """What is blocked as phishing; "*" in it stands for anything."""
-    section = filter_list("badware.min.txt").split("\n! phishing\n")[1].split("\n! Group Bobry\n")[0]
-    for rule in re.findall(r"(?m)^\|\|([a-z0-9*.-]+\.[a-z]{2,}(?:/[^$|^]*)?)[\^|]*\$(?:all|doc)$", section):
-        link = "https://" + re.sub(r"\*", lambda _: invented_id(dice, 4, 10).lower(), rule)
-        site = site_of(host_of(link))
-        if site not in SUFFIXES and use_of(site) != "test":
-            yield link, 1, site
-
-
-def read_homepages():
-    """Of the programs in Debian, at most three of a site."""
-    packages = subprocess.run(["apt-cache", "dumpavail"], capture_output=True, text=True, check=True).stdout
-    found = collections.Counter()
-    for link in sorted(set(re.findall(r"(?m)^Homepage: (https?://\S+)$", packages))):
-        site = site_of(host_of(link))
-        found[site] += 1
-        if found[site] <= 3 and use_of(host_of(link)) != "test":
-            yield link, 0, site
+from sites import HERE, first_label, host_of, site_of, use_of
 
 
 def read_words(name):
@@ -119,12 +13,11 @@ def read_words(name):
 
 
 WELL_KNOWN_SITES = [site for site in read_words("well_known_sites.txt") if use_of(site) != "test"]
-SERVICE_PAGES = read_words("service_pages.txt")
-COMPANY_PAGES = read_words("company_pages.txt")
-ORDINARY_PAGES = read_words("ordinary_pages.txt")
-
-
-# ---- Invented addresses ----
+# Patterns of pages. The first two lists are of real sites, the others fit any.
+SERVICE_PAGES = read_words("pages/services.txt")
+SITE_PAGES = read_words("pages/sites.txt")
+COMPANY_PAGES = read_words("pages/any_company.txt")
+ORDINARY_PAGES = read_words("pages/any_site.txt")
 
 WORDS = (
     "account archive area assets blog board book brand business calendar campaign career case catalog center client "
@@ -272,7 +165,12 @@ def fill(page, site, sites, dice):
 
 
 def host_of_page(page):
-    return re.match(r"[^/?#]*", page)[0]
+    return re.match(r"[^/?#:]*", page)[0]
+
+
+def sites_of(pages):
+    hosts = {host_of_page(page) for page in pages}
+    return {site_of(host) for host in hosts if "{" not in site_of(host)}
 
 
 def is_rented(page):
@@ -312,39 +210,46 @@ class Inventor:
     """Invents addresses on some of the sites, so that those of the others stay unseen."""
 
     def __init__(self, ordinary_sites, companies, use):
-        chosen = lambda sites: [site for site in sites if use_of(site) == use]
+        chosen = lambda sites: sorted(site for site in set(sites) if use_of(site) == use)
         self.well_known = chosen(WELL_KNOWN_SITES)
-        self.companies = chosen(companies)
-        self.ordinary = chosen(ordinary_sites)
+        self.companies = chosen([*companies, *sites_of(SERVICE_PAGES)])
+        self.ordinary = chosen([*ordinary_sites, *sites_of(SITE_PAGES)])
         self.sites = self.well_known + self.companies + self.ordinary
         self.service_pages = [page for page in SERVICE_PAGES if is_rented(page) or use_of(host_of_page(page)) == use]
+        self.site_pages = [page for page in SITE_PAGES if is_rented(page) or use_of(host_of_page(page)) == use]
+
+    def invent(self, kind, dice):
+        """Also the sites that are rented must not be those of the test."""
+        while True:
+            link = getattr(self, kind)(dice)
+            if use_of(host_of(link)) != "test":
+                return link
+
+    def fill(self, page, dice, site=None):
+        return fill(page, site or dice.choice(self.sites), self.sites, dice)
+
+    def service_page(self, dice):
+        if dice.random() < 0.1:
+            paths = ["", "/", "/{word}", "/{slug}.html", "/{word}/{slug}"]
+            return self.fill("{tenant}." + dice.choice(RENTED) + dice.choice(paths), dice)
+        return self.fill(dice.choice(self.service_pages), dice)
+
+    def site_page(self, dice):
+        return self.fill(dice.choice(self.site_pages), dice)
 
     def company_page(self, dice):
         sites = dice.choice([self.well_known, self.companies, self.companies, self.ordinary])
         page = dice.choice(COMPANY_PAGES)
         if dice.random() < 0.4:
-            front = dice.choice([host_of_page(page), f"{dice.choice(WORDS)}.{{site}}", f"{{word}}-{{word}}.{{word}}.{{site}}"])
-            page = front + path_of(dice.choice(COMPANY_PAGES + self.service_pages))
-        return fill(page, dice.choice(sites), self.sites, dice)
+            fronts = [host_of_page(page), f"{dice.choice(WORDS)}.{{site}}", "{word}-{word}.{word}.{site}"]
+            page = dice.choice(fronts) + path_of(dice.choice(self.service_pages))
+        return self.fill(page, dice, dice.choice(sites))
 
     def ordinary_page(self, dice):
-        small = small_site(self.sites, dice)
-        site = dice.choice([dice.choice(self.sites), dice.choice(self.companies), dice.choice(self.ordinary), small])
+        sites = dice.choice([self.sites, self.companies, self.ordinary, [small_site(self.sites, dice)]])
         front = dice.choice(["", "", "www.", "www.", "www.", f"{dice.choice(WORDS)}.", f"{dice.choice(FRONTS)}."])
-        while True:
-            link = fill(front + dice.choice(ORDINARY_PAGES), site, self.sites, dice)
-            if use_of(host_of(link)) != "test":
-                return link
-            site = dice.choice(self.ordinary)
-
-    def service_page(self, dice):
-        while True:
-            page = dice.choice(self.service_pages)
-            if dice.random() < 0.1:
-                page = "{tenant}." + dice.choice(RENTED) + dice.choice(["", "/", "/{word}", "/{slug}.html", "/{word}/{slug}"])
-            link = fill(page, dice.choice(self.sites), self.sites, dice)
-            if use_of(host_of(link)) != "test":
-                return link
+        path = path_of(dice.choice(ORDINARY_PAGES if dice.random() < 0.6 else self.site_pages))
+        return self.fill(front + "{site}" + path, dice, dice.choice(sites))
 
     def article(self, dice):
         brand = first_label(dice.choice(self.well_known))
@@ -368,8 +273,8 @@ class Inventor:
         else:
             known = dice.choice(["", "www.", "login.", "secure."]) + dice.choice(self.well_known)
             host = known + dice.choice("..-") + dice.choice(self.sites)
-        path = dice.choice(["", "/", "/login", path_of(dice.choice(SCAM_PAGES)), path_of(dice.choice(COMPANY_PAGES))])
-        return fill(host + path, dice.choice(self.sites), self.sites, dice)
+        path = dice.choice(["", "/", "/login", path_of(dice.choice(SCAM_PAGES)), path_of(dice.choice(self.service_pages))])
+        return self.fill(host + path, dice)
 
 
 SCAM_WORDS = (
@@ -406,19 +311,3 @@ def misspelt(word, dice):
     swaps = {"o": "0", "l": "1", "i": "l", "e": "3", "a": "4", "m": "rn", "w": "vv", "s": "5"}
     changed = dice.choice([swaps.get(word[at], word[at] * 2), "", word[at] + "-"])
     return word[:at] + changed + word[at + 1 :]
-
-
-def restyle(link, is_scam, site, dice):
-    """
-    The lists differ in ways that say nothing of scams: of the harmless addresses 83 % begin with "www." and 85 % with
-    https, of the others 14 % and 49 %. Both get the same mixture here, new in each epoch.
-    """
-    parts = re.match(r"(?is)https?://(www\.)?([^/?#]*)(.*)$", link)
-    if not parts:
-        return link
-    www, host, path = parts.groups()
-    if www or host.lower() == site:
-        www = "www." if dice.random() < 0.5 else ""
-    if path in ("", "/"):
-        path = dice.choice(("", "/"))
-    return ("https://" if dice.random() < 0.8 else "http://") + (www or "") + host + path
