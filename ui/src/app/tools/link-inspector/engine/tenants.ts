@@ -40,7 +40,7 @@ const NUMBERED_FREE_HOST = /^([a-z\d]+\.cloudapp\.azure|byethost\d+|[a-z]tempurl
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
   words(`
-    www web app apps api auth account accounts id idbroker idbroker-eu login signin sso oauth my admin help support
+    web app apps api auth account accounts id idbroker idbroker-eu login signin sso oauth my admin help support
     community docs developer developers status blog go info mail cdn static assets download downloads files form forms
     join marketplace code learn training partners careers jobs trust events news secure eu us
     us02web us04web us05web us06web
