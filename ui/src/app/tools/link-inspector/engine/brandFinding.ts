@@ -1,6 +1,6 @@
 /** Finds out whether a site belongs to a brand, or imitates one. */
 import { type Concern, concernRank, type LinkFinding } from '../../findings/findings.ts';
-import { type BrandRecord, BrandTable, NAMESAKES } from './brands.ts';
+import { type BrandRecord, BrandTable, UNRELATED_SITES } from './brands.ts';
 import { CHEAP_ENDINGS, isGovernmentEnding } from './endings.ts';
 import { linkFinding } from './linkFinding.ts';
 import { lookalikeSkeleton } from './lookalikes.ts';
@@ -17,14 +17,17 @@ const lastLabel = (name: string): string => name.slice(name.lastIndexOf('.') + 1
 
 export function brandFinding(site: OwnedSite, subdomains: readonly string[], pathPart: string): LinkFinding | null {
   const { owner } = site;
-  if (NAMESAKES.has(owner)) return null;
+  if (UNRELATED_SITES.has(owner)) return null;
   const official = BrandTable.find((brand) => isOfficialBrandDomain(brand, site));
   if (official) {
     const host = [...subdomains, owner].join('.');
     if (isSharedPage(owner, host, pathPart)) {
       // The addresses of other shared pages consist of codes, or of the names of files.
-      const imitation = host === 'sites.google.com' && worstImitation({ ...site, owner: host }, [], pathPart);
-      if (imitation && imitation.args.brand !== official.name) return imitation;
+      const name = host === 'sites.google.com' && /^\/view\/([^/?#]+)/.exec(pathPart)?.[1];
+      const imitation = name ? worstImitation({ ...site, owner: `${name}.${host}` }, [], pathPart) : null;
+      if (imitation && imitation.args.brand !== official.name) {
+        return { ...imitation, args: { ...imitation.args, owner: `${host}/view/${name}` } };
+      }
       const texts = { title: 'titlePage', detail: 'detailPage' } as const;
       return linkFinding('platform', 'info', 'users', { ...texts, args: { brand: official.name, host } });
     }
@@ -79,23 +82,27 @@ interface Address {
   front: string;
   /** The tokens of the host's name with their skeletons, those of the owner first. */
   looks: readonly { token: string; skeleton: string }[];
+  /** Those in its path that can name the site. */
   words: readonly string[];
   asksToSignIn: boolean;
   isSuspicious: boolean;
 }
 
 /** Words that contain a brand's name by chance, or differ from it by one letter. */
-const ORDINARY_WORDS = /revolution|revolt|amazonia|amazonas|telegra(f|$)|goggle|twister/g;
+const ORDINARY_WORDS =
+  /revoluti|revolt|amazonia|amazonas|telegra(f|$)|goggle|twister|\b(ali|dedi|digi|hi|logi|medi|multi|omni|uni)cloud/g;
 const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
+
+/** Sites name those through which users sign in, pay or arrive, as in "/auth/google" and "?utm_source=google". */
+const SERVICES_USED = /([?&][^?&#=]*)=[^&#]*|\b(?:auth|payment)\/\w+/gi;
 
 function readAddress({ owner, suffix, isCustomer }: OwnedSite, labels: readonly string[], pathPart: string): Address {
   const ownerName = withoutOrdinaryWords(firstLabel(owner));
   const subdomains = labels.map(withoutOrdinaryWords);
   const ownerTokens = nameTokens(ownerName);
   const subdomainTokens = new Set(subdomains.flatMap(nameTokens));
-  const words = pathWords(pathPart);
   // A company's sign-in page names the programs that it leads to.
-  const asksToSignIn = !isCustomer && words.some((word) => SIGN_IN_WORDS.has(word));
+  const asksToSignIn = !isCustomer && pathWords(pathPart).some((word) => SIGN_IN_WORDS.has(word));
   return {
     owner,
     ownerName: ownerName.replaceAll('-', ''),
@@ -106,7 +113,7 @@ function readAddress({ owner, suffix, isCustomer }: OwnedSite, labels: readonly 
     looks: [...new Set([...ownerTokens, ...subdomainTokens])]
       .filter((token) => !hasFewerGraphemes(token, 2))
       .map((token) => ({ token, skeleton: lookalikeSkeleton(token) })),
-    words,
+    words: pathWords(pathPart.replace(SERVICES_USED, '$1')),
     asksToSignIn,
     isSuspicious:
       CHEAP_ENDINGS.has(lastLabel(suffix)) ||
@@ -122,7 +129,10 @@ function* imitations(brand: BrandRecord, keyword: string, address: Address): Gen
   // "Nos" also begins the names of French sites, such as nos-enfants.fr.
   const isPartOfName = ownerTokens.length > 1 && ownerTokens.includes(keyword) && keyword !== 'nos';
   const isInFront = brand.domains.some((domain) => address.front.includes(`.${domain}.`));
-  if (brand.common && !address.isSuspicious && !isPartOfName && !isInFront) return;
+  const skeleton = skeletonOf(keyword);
+  const lookalike = address.looks.find((look) => look.skeleton === skeleton && look.token !== keyword);
+  const isDisguised = isLong(keyword) && lookalike;
+  if (brand.common && !address.isSuspicious && !isPartOfName && !isInFront && !isDisguised) return;
   const names = { brand: brand.name, owner };
   const strength: Concern = brand.common ? 'warning' : 'danger';
 
@@ -139,8 +149,6 @@ function* imitations(brand: BrandRecord, keyword: string, address: Address): Gen
     yield linkFinding('brand', 'warning', 'drama', { ...texts, args: { ...names, keyword } });
   }
 
-  const skeleton = skeletonOf(keyword);
-  const lookalike = address.looks.find((look) => look.skeleton === skeleton && look.token !== keyword);
   if (lookalike) {
     const texts = { title: 'titleLooksLike', detail: 'detailLooksLike' } as const;
     yield linkFinding('brand', strength, 'drama', { ...texts, args: { ...names, keyword, token: lookalike.token } });

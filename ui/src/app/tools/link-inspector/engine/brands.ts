@@ -38,7 +38,7 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Apple',
     'apple icloud appleid itunes',
-    `apple.com icloud.com me.com mac.com itunes.com apple.co apple.news mzstatic.com cdn-apple.com icloud-content.com
+    `apple.com icloud.com me.com mac.com itunes.com apple.news mzstatic.com cdn-apple.com icloud-content.com
     apple-cloudkit.com apple-mapkit.com apple-dns.net applemusic.com apple.github.io .apple icloud.com.cn`,
     { ...anyCountry, ...noTypos },
   ),
@@ -48,6 +48,7 @@ export const BrandTable: readonly BrandRecord[] = [
     `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net microsoft365.com
     .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
     microsofttranslator.com microsoftstream.com microsoftcasualgames.com microsoftemail.com microsoftpersonalcontent.com
+    microsoftedgeinsider.com microsoftazuresponsorships.com mcas.ms
     microsoft.github.io xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com
     xboxlive.com onedrive.com visualstudio.com 1drv.ms aka.ms microsoftonline.cn office365.us hotmail.co.uk hotmail.de
     hotmail.es hotmail.fr hotmail.it`,
@@ -97,13 +98,13 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Spotify',
     'spotify',
-    'spotify.com spotify.link spotify.design byspotify.com spotifycdn.com spoti.fi scdn.co',
+    'spotify.com spotify.link spotify.design byspotify.com lifeatspotify.com spotifycdn.com spoti.fi scdn.co',
   ),
   makeBrandRecord(
     'Amazon',
     'amazon amzn',
     `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com aboutamazon.de aboutamazon.co.uk
-    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in primevideo.com audible.com goodreads.com
+    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in aboutamazon.jp primevideo.com audible.com goodreads.com
     imdb.com media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com
     amazon.science amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com
     amazonrobotics.com amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn amzn.in amzn.asia`,
@@ -187,7 +188,7 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'American Express',
     'americanexpress',
-    'americanexpress.com americanexpress.io amex.com aexp.com aexp-static.com',
+    'americanexpress.com amex.com aexp.com aexp-static.com',
     anyCountry,
   ),
   makeBrandRecord(
@@ -240,10 +241,10 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Santander',
     'santander bancosantander santanderconsumer',
-    `santander.com santander.co.uk bancosantander.es santanderbank.com santanderconsumer.com santanderconsumerusa.com
+    `santander.com santandertotta.pt santanderassetmanagement.com bancosantander.es santanderbank.com santanderconsumer.com santanderconsumerusa.com
     santandercib.com santandertrade.com santanderopenacademy.com santanderbillpayment.co.uk santanderconsumer.at
     santanderconsumer.de santanderconsumer.dk santanderconsumer.es santanderconsumer.fi santanderconsumer.it
-    santanderconsumer.nl santanderconsumer.no santanderconsumer.pl santanderconsumer.se`,
+    santanderconsumer.nl santanderconsumer.no santanderconsumer.pl santanderconsumer.pt santanderconsumer.se`,
     anyCountry,
   ),
   makeBrandRecord('BPI', 'bancobpi', 'bancobpi.pt', noTypos),
@@ -253,7 +254,7 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Vodafone',
     'vodafone',
-    'vodafone.com vodafoneziggo.nl vodafoneziggo.com vodafonethree.com vodafone-institut.de vodafone-stiftung.de',
+    'vodafone.com vodafoneziggo.nl vodafoneziggo.com vodafonethree.com vodafoneidea.com vodafone-institut.de vodafone-stiftung.de',
     { ...anyCountry, ...noTypos },
   ),
   makeBrandRecord('MEO', 'meo', 'meo.pt', { ...noTypos, ...common }),
@@ -264,16 +265,18 @@ export const BrandTable: readonly BrandRecord[] = [
 ];
 
 /**
- * Others that go by a brand's name, or nearly: companies, newspapers, a city, what protects a forest, and a site whose
- * sections answer questions about brands.
+ * These neither belong to a brand nor imitate it: companies, newspapers and a city with nearly the same name, what
+ * protects a forest, sites with sections about brands, and links into apps.
  */
-export const NAMESAKES: ReadonlySet<string> = new Set(
+export const UNRELATED_SITES: ReadonlySet<string> = new Set(
   words(`
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
-    telegram.com telegram.hr thetelegram.com santander.es santandercreativa.com gls.de gls-treuhand.de
+    telegram.com telegram.hr thetelegram.com letelegramme.fr santander.es puertosantander.es santandercreativa.com gls.de gls-treuhand.de
     gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
     returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org
     amazonfrontlines.org amazonteam.org amazonconservation.org stackexchange.com
+    stackoverflow.com wikipedia.org reddit.com fandom.com softonic.com uptodown.com github.com pypi.org
+    app.link onelink.me go.link
   `),
 );
 

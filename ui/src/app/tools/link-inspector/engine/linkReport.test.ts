@@ -51,7 +51,7 @@ describe('the links of a text', () => {
     ['https://', []],
   ])('%s', (text, links) => expect(extractLinks(text, publicSuffixList)).toEqual(links));
 
-  test('a text of 100,000 characters is inspected quickly, whatever it contains', () => {
+  test('a long text is inspected quickly, whatever it contains', () => {
     const started = performance.now();
     for (const part of ['a.', 'a-', 'a@', '汉', 'site.com ', 'é.', '/https://b.cd?u=//c.cd']) {
       const paste = part.repeat(100_000 / part.length);
@@ -59,6 +59,7 @@ describe('the links of a text', () => {
       inspectLinkText(`https://${paste}`, { publicSuffixList });
       inspectLinkText(`https://a.example/?u=https://b.example/${paste}`, { publicSuffixList });
     }
+    inspectLinkText(`https://a.example/${'1'.repeat(400_000)}/https://b.example/${'_'.repeat(400_000)}`);
     // The limit leaves enough time for the busiest machine. Quadratic code would take minutes.
     expect(performance.now() - started).toBeLessThan(60_000);
   });
@@ -68,6 +69,7 @@ test('a link with a warning takes precedence over the real site that a scam ment
   const report = inspect('PayPal, https://www.paypal.com: pay at https://fee.example or paypal.evil.com');
   expect(report).toMatchObject({ owner: 'evil.com', otherLinks: 2 });
   expect(inspect('https://a.example http://b.example').owner).toBe('a.example');
+  expect(inspect('PayPal, https://www.paypal.com: pay at https://fee.example').owner).toBe('fee.example');
 });
 
 describe('the parts of a link', () => {
@@ -196,9 +198,13 @@ describe('the owner of a site', () => {
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
     ['https://shop.amaozn.example.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
-    ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
+    ['https://a.example/2026/reset-your-netflix-password', 'brand', undefined],
     ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
+    ['https://a.example/login?utm_source=google', 'brand', undefined],
+    ['https://a.example/auth/google/callback', 'brand', undefined],
     ['https://revolution.example.com', 'brand', undefined],
+    ['https://multicloud.example.com', 'brand', undefined],
+    ['https://sharep0int.com', 'brand', 'warning titleLooksLike'],
     ['https://telegra.ph/x', 'brand', undefined],
     ['https://apple.stackexchange.com', 'brand', undefined],
     ['https://paypay.ne.jp', 'brand', undefined],
@@ -241,7 +247,7 @@ describe('the owner of a site', () => {
     ['https://paypal.wd1.myworkdayjobs.com/jobs', 'brand', undefined],
     ['https://login.okta.com', 'platform', undefined],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
-    ['https://sites.google.com/view/paypal-login', 'brand', 'warning titleSignIn'],
+    ['https://sites.google.com/view/paypal-help', 'brand', 'warning titleUsesName'],
     ['https://sites.google.com/view/google-login', 'platform', 'info titlePage'],
     ['https://www.dropbox.com/scl/fi/abc/x.pdf', 'platform', 'info titlePage'],
     ['https://www.dropbox.com\\x\\..\\%73cl\\fi\\abc', 'platform', 'info titlePage'],
@@ -252,7 +258,7 @@ describe('the owner of a site', () => {
     ['https://maps.app.goo.gl/abc', 'shortener', 'info title'],
     ['https://goo.gl/abc', 'shortener', 'notice title'],
     ['https://www.linkedin.com/slink?code=abc', 'shortener', 'notice title'],
-    ['https://1drv.ms/w/s!abc', 'shortener', 'info title'],
+    ['https://aka.ms/JoinTeamsMeeting', 'shortener', 'info title'],
     ['https://a.b.c.d.example.com', 'deep', 'notice title'],
     ['https://a.b.c.example.com', 'deep', undefined],
     ['https://invoice.zip', 'fileEnding', 'warning title'],
@@ -316,6 +322,7 @@ describe('links that contain another link', () => {
     [onward('https://www.a.example/'), []],
     [onward(onward(onward(onward('https://b.example/')))), ['b.example']],
     ['https://www.google.com/url?q=https://goo.gl/x', ['goo.gl']],
+    ['https://www.google.com/amp/s/b.example/x', ['b.example']],
     ['https://www.google.com/url?q=https://b.example%255C@google.com/', ['google.com']],
     ['https://login.live.com/?wreply=https%3A%2F%2Foutlook.com%2F', []],
     ['https://www.google.com/url?q=https%3A%2F%2Fsites.google.com%2Fview%2Fx', ['sites.google.com']],

@@ -52,8 +52,8 @@ interface InspectOptions {
 const MOST_JUDGED = 100;
 
 /**
- * Inspects all links of a text, and returns the report on the first one, or on one with a warning: scams often mention
- * the real site as well. Null without a link.
+ * Inspects all links of a text, and returns the report on one with a warning, or else on the first that isn't a brand's
+ * own site: scams often mention the real site as well. Null without a link.
  */
 export function inspectLinkText(text: string, options: InspectOptions = {}): LinkReport | null {
   const { publicSuffixList = NO_RULES, platform = '' } = options;
@@ -62,7 +62,7 @@ export function inspectLinkText(text: string, options: InspectOptions = {}): Lin
     .slice(0, MOST_JUDGED)
     .map((link) => inspectLink(link, links.length - 1, publicSuffixList, platform));
   const firstOf = (concern: Concern) => reports.find(({ verdict }) => verdict === concern);
-  return firstOf('danger') ?? firstOf('warning') ?? reports[0] ?? null;
+  return firstOf('danger') ?? firstOf('warning') ?? reports.find(leadsToOthers) ?? reports[0] ?? null;
 }
 
 function inspectLink(written: string, otherLinks: number, list: PublicSuffixList, platform: LinkPlatform): LinkReport {
@@ -127,12 +127,16 @@ function analyseLink(written: string, otherLinks: number, list: PublicSuffixList
   });
 }
 
-/** A brand's sites also count as one owner, except for what its users have published there. */
+/** The brand to which the site belongs, except for what its users have published there. */
+export const officialBrand = ({ findings }: LinkReport) =>
+  findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand;
+
+const leadsToOthers = (report: LinkReport): boolean => !officialBrand(report) || report.destinations.length > 0;
+
+/** A brand's sites also count as one owner. */
 function isSameOwner(one: LinkReport, other: LinkReport): boolean {
-  const [brand, otherBrand] = [one, other].map(
-    ({ findings }) => findings.find(({ id, concern }) => id === 'brand' && concern === 'reassuring')?.args.brand,
-  );
-  return brand === otherBrand && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
+  const brand = officialBrand(one);
+  return brand === officialBrand(other) && (brand !== undefined || (one.owner !== null && one.owner === other.owner));
 }
 
 /** Where the link leads may then differ from the site that it names. */

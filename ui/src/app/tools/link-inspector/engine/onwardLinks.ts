@@ -7,14 +7,16 @@ interface OnwardLinks {
   ownPart: string;
 }
 
+/** Google's pages for phones redirect to the site that follows. */
+const PHONE_PAGE = /^\/amp\/s\/(?=[^/]+\.)/;
 const IGNORED_BY_BROWSERS = /[\t\n\r]|(?<=[=?&#])[\0- ]+/g;
 /**
  * Parameters can also be "//example.com". Browsers accept both kinds of slashes, and any number. A link after a space
  * is only mentioned in a text, and one after "/web/2026.../" is the name of an archived page.
  */
-const LINK_START = /(?=(?:(?<! |\/web\/\d+\w*\/)https?:|(?<=[=?&#])[/\\])[/\\]+[^/\\\s])/i;
+const LINK_START = /(?=(?:(?<! |\/web\/\d\w*\/)https?:|(?<=[=?&#])[/\\])[/\\]+[^/\\\s])/i;
 /** Mail filters and other texts go on after a link. */
-const LINK_END = /_{2,}[.;]|[\s"<>]/;
+const LINK_END = /__[.;]|[\s"<>]/;
 
 /** Sign-in pages name rights, standards, and programs on the user's own computer that wait for an answer. */
 const RIGHTS = /^.(scope|acr_values)=/;
@@ -44,7 +46,8 @@ export function findOnwardLinks(pathPart: string): OnwardLinks {
 
 /** The first part is what precedes the links. */
 function splitAtLinks(parameter: string): string[] {
-  const split = (text: string) => text.replace(IGNORED_BY_BROWSERS, '').split(LINK_START);
+  const split = (text: string) =>
+    text.replace(IGNORED_BY_BROWSERS, '').replace(PHONE_PAGE, '/https://').split(LINK_START);
   const once = percentDecoded(parameter.replaceAll('+', ' '));
   const parts = split(once);
   // Some links are encoded twice. Decoding others twice could turn a part of their host into a fragment.

@@ -19,7 +19,7 @@ export const SIGN_IN_WORDS: ReadonlySet<string> = new Set(
 );
 
 /** These are also common in the names of honest sites. */
-const TOO_COMMON_IN_NAMES: ReadonlySet<string> = new Set(words('track pay fee update acceso connexion konto'));
+const TOO_COMMON_IN_NAMES: ReadonlySet<string> = new Set(words('track pay fee update security acceso connexion konto'));
 export const SCAM_NAME_WORDS: ReadonlySet<string> = new Set([
   ...[...DELIVERY_WORDS, ...SIGN_IN_WORDS].filter((word) => !TOO_COMMON_IN_NAMES.has(word)),
   ...words('envio cliente apoio suporte support seguro segura portagem payee deregister dostawa'),

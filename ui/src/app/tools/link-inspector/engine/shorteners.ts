@@ -16,6 +16,6 @@ export const isShortLink = (owner: string, pathPart: string): boolean =>
 
 /** These brands only shorten links to their own pages. */
 export const leadsToOwnPages = (host: string, pathPart: string): boolean =>
-  /^(apple\.co|1drv\.ms|amzn\.to|a\.co|spoti\.fi|fb\.me|maps\.app\.goo\.gl|goo\.gl\/maps)\//.test(
+  /^(aka\.ms|apple\.co|1drv\.ms|amzn\.to|a\.co|spoti\.fi|fb\.me|(maps|photos)\.app\.goo\.gl|goo\.gl\/maps)\//.test(
     `${host}${pathPart}/`,
   );

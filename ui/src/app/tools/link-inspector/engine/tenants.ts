@@ -11,7 +11,8 @@ const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
     freshdesk.com freshservice.com service-now.com my.salesforce.com lightning.force.com my.site.com typeform.com
     qualtrics.com eu.qualtrics.com bamboohr.com personio.de personio.com egnyte.com sharefile.com sharefile.eu
     eightfold.ai taleo.net icims.com csod.com instructure.com blackboard.com custhelp.com box.com ent.box.com
-    jamfcloud.com vmwareidentity.com adobeconnect.com
+    jamfcloud.com vmwareidentity.com adobeconnect.com avature.net jobs2web.com teamtailor.com recruitee.com statuspage.io
+    uservoice.com tfaforms.net my.salesforce-sites.com force.com medallia.com medallia.eu
   `),
 );
 /** Each region has its own. */
@@ -39,7 +40,7 @@ const NUMBERED_FREE_HOST = /^([a-z\d]+\.cloudapp\.azure|byethost\d+|[a-z]tempurl
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
   words(`
-    www web app apps api auth account accounts id idbroker idbroker-eu login signin sso oauth my admin help support
+    web app apps api auth account accounts id idbroker idbroker-eu login signin sso oauth my admin help support
     community docs developer developers status blog go info mail cdn static assets download downloads files form forms
     join marketplace code learn training partners careers jobs trust events news secure eu us
     us02web us04web us05web us06web

@@ -2,7 +2,7 @@
 import type { LinkFinding } from '../../findings/findings.ts';
 import { loadOnce } from '../../loadOnce.ts';
 import { linkFinding } from '../engine/linkFinding.ts';
-import type { LinkReport } from '../engine/linkReport.ts';
+import { type LinkReport, officialBrand } from '../engine/linkReport.ts';
 import type { UrlScorer } from './urlScorer.ts';
 
 /** The whole page shares one scorer. */
@@ -47,8 +47,7 @@ export const shouldScoreLink = (report: LinkReport): boolean =>
 const belongsToCustomer = ({ findings }: LinkReport): boolean =>
   findings.some(({ id, concern }) => id === 'platform' && concern === 'info');
 
-export const isOfficialSite = ({ findings }: LinkReport): boolean =>
-  findings.some(({ id, concern }) => id === 'brand' && concern === 'reassuring');
+export const isOfficialSite = (report: LinkReport): boolean => officialBrand(report) !== undefined;
 
 function concernForScore(score: number) {
   if (score >= 0.97) return 'warning';
