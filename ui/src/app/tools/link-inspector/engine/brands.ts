@@ -45,13 +45,13 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Microsoft',
     'microsoft office365 onedrive hotmail microsoftonline xbox',
-    `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net microsoft365.com
-    .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
-    microsofttranslator.com microsoftstream.com microsoftcasualgames.com microsoftemail.com microsoftpersonalcontent.com
-    microsoftedgeinsider.com microsoftazuresponsorships.com mcas.ms
-    microsoft.github.io xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com
-    xboxlive.com onedrive.com visualstudio.com 1drv.ms aka.ms microsoftonline.cn office365.us hotmail.co.uk hotmail.de
-    hotmail.es hotmail.fr hotmail.it`,
+    `microsoft.com microsoftonline.com live.com hotmail.com msn.com office.com office365.com office.net
+    microsoft365.com .microsoft microsoftonline-p.com microsoftonline.us microsoftazuread-sso.com microsoftstore.com
+    microsofttranslator.com microsoftstream.com microsoftcasualgames.com microsoftemail.com
+    microsoftpersonalcontent.com microsoftedgeinsider.com microsoftazuresponsorships.com mcas.ms microsoft.github.io
+    xboxservices.com windows.com windowsupdate.com azure.com bing.com skype.com xbox.com xboxlive.com onedrive.com
+    visualstudio.com 1drv.ms aka.ms microsoftonline.cn office365.us hotmail.co.uk hotmail.de hotmail.es hotmail.fr
+    hotmail.it`,
     anyCountry,
   ),
   makeBrandRecord('Microsoft', 'outlook sharepoint', 'outlook.com sharepoint.com office.com live.com', common),
@@ -104,10 +104,11 @@ export const BrandTable: readonly BrandRecord[] = [
     'Amazon',
     'amazon amzn',
     `amazon.com amzn.com amzn.to amzn.eu a.co amazon.jobs aboutamazon.com aboutamazon.de aboutamazon.co.uk
-    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in aboutamazon.jp primevideo.com audible.com goodreads.com
-    imdb.com media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com amazon-adsystem.com amazonses.com
-    amazon.science amazonwebservices.com amazontrust.com amazongames.com amazonstudios.com amazonvideo.com
-    amazonrobotics.com amazonfutureengineer.com .amazon .aws amazonaws.com amazonaws.com.cn amzn.in amzn.asia`,
+    aboutamazon.fr aboutamazon.it aboutamazon.es aboutamazon.eu aboutamazon.in aboutamazon.jp primevideo.com
+    audible.com goodreads.com imdb.com media-amazon.com images-amazon.com ssl-images-amazon.com awsstatic.com
+    amazon-adsystem.com amazonses.com amazon.science amazonwebservices.com amazontrust.com amazongames.com
+    amazonstudios.com amazonvideo.com amazonrobotics.com amazonfutureengineer.com .amazon .aws amazonaws.com
+    amazonaws.com.cn amzn.in amzn.asia`,
     anyCountry,
   ),
   makeBrandRecord('eBay', 'ebay', 'ebay.com ebayinc.com', anyCountry),
@@ -241,10 +242,11 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Santander',
     'santander bancosantander santanderconsumer',
-    `santander.com santandertotta.pt santanderassetmanagement.com bancosantander.es santanderbank.com santanderconsumer.com santanderconsumerusa.com
-    santandercib.com santandertrade.com santanderopenacademy.com santanderbillpayment.co.uk santanderconsumer.at
-    santanderconsumer.de santanderconsumer.dk santanderconsumer.es santanderconsumer.fi santanderconsumer.it
-    santanderconsumer.nl santanderconsumer.no santanderconsumer.pl santanderconsumer.pt santanderconsumer.se`,
+    `santander.com santandertotta.pt santanderassetmanagement.com bancosantander.es santanderbank.com
+    santanderconsumer.com santanderconsumerusa.com santandercib.com santandertrade.com santanderopenacademy.com
+    santanderbillpayment.co.uk santanderconsumer.at santanderconsumer.de santanderconsumer.dk santanderconsumer.es
+    santanderconsumer.fi santanderconsumer.it santanderconsumer.nl santanderconsumer.no santanderconsumer.pl
+    santanderconsumer.pt santanderconsumer.se`,
     anyCountry,
   ),
   makeBrandRecord('BPI', 'bancobpi', 'bancobpi.pt', noTypos),
@@ -254,7 +256,8 @@ export const BrandTable: readonly BrandRecord[] = [
   makeBrandRecord(
     'Vodafone',
     'vodafone',
-    'vodafone.com vodafoneziggo.nl vodafoneziggo.com vodafonethree.com vodafoneidea.com vodafone-institut.de vodafone-stiftung.de',
+    `vodafone.com vodafoneziggo.nl vodafoneziggo.com vodafonethree.com vodafoneidea.com vodafone-institut.de
+    vodafone-stiftung.de`,
     { ...anyCountry, ...noTypos },
   ),
   makeBrandRecord('MEO', 'meo', 'meo.pt', { ...noTypos, ...common }),
@@ -271,12 +274,11 @@ export const BrandTable: readonly BrandRecord[] = [
 export const UNRELATED_SITES: ReadonlySet<string> = new Set(
   words(`
     ebay-kleinanzeigen.de paypay.ne.jp paypay-bank.co.jp paypay-card.co.jp paypay-sec.co.jp amazone.de amazone.net
-    telegram.com telegram.hr thetelegram.com letelegramme.fr santander.es puertosantander.es santandercreativa.com gls.de gls-treuhand.de
-    gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org ledger-enquirer.com ledger-cli.org
-    returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk amazonwatch.org
-    amazonfrontlines.org amazonteam.org amazonconservation.org stackexchange.com
-    stackoverflow.com wikipedia.org reddit.com fandom.com softonic.com uptodown.com github.com pypi.org
-    app.link onelink.me go.link
+    telegram.com telegram.hr thetelegram.com letelegramme.fr santander.es puertosantander.es santandercreativa.com
+    gls.de gls-treuhand.de gls-online-filiale.de 9to5google.com star-telegram.com python-telegram-bot.org
+    ledger-enquirer.com ledger-cli.org returnyoutubedislike.com bankofamericastadium.com santandertravelinsurance.co.uk
+    amazonwatch.org amazonfrontlines.org amazonteam.org amazonconservation.org stackexchange.com stackoverflow.com
+    wikipedia.org reddit.com fandom.com softonic.com uptodown.com github.com pypi.org app.link onelink.me go.link
   `),
 );
 

@@ -198,7 +198,7 @@ describe('the owner of a site', () => {
     ['https://netfliix.com', 'brand', 'warning titleLooksLike'],
     ['https://shop.amaozn.example.com', 'brand', 'warning titleLooksLike'],
     ['https://a.example/netflix/login', 'brand', 'warning titleSignIn'],
-    ['https://a.example/2026/reset-your-netflix-password', 'brand', undefined],
+    ['https://a.example/2026/how-to-reset-your-netflix-password', 'brand', undefined],
     ['https://a.example/blog/netflix-account-thefts', 'brand', undefined],
     ['https://a.example/login?utm_source=google', 'brand', undefined],
     ['https://a.example/auth/google/callback', 'brand', undefined],

@@ -11,8 +11,8 @@ const CUSTOMER_HOSTS: ReadonlySet<string> = new Set(
     freshdesk.com freshservice.com service-now.com my.salesforce.com lightning.force.com my.site.com typeform.com
     qualtrics.com eu.qualtrics.com bamboohr.com personio.de personio.com egnyte.com sharefile.com sharefile.eu
     eightfold.ai taleo.net icims.com csod.com instructure.com blackboard.com custhelp.com box.com ent.box.com
-    jamfcloud.com vmwareidentity.com adobeconnect.com avature.net jobs2web.com teamtailor.com recruitee.com statuspage.io
-    uservoice.com tfaforms.net my.salesforce-sites.com force.com medallia.com medallia.eu
+    jamfcloud.com vmwareidentity.com adobeconnect.com avature.net jobs2web.com teamtailor.com recruitee.com
+    statuspage.io uservoice.com tfaforms.net my.salesforce-sites.com force.com medallia.com medallia.eu
   `),
 );
 /** Each region has its own. */

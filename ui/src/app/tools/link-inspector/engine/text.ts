@@ -45,7 +45,7 @@ const WORD = String.raw`[\p{L}\p{M}\p{N}]+`;
  * The title of an article, such as "/how-to-reset-your-password" or "/blog/account-thefts-rise". Its words do not mean
  * that the page asks for a password.
  */
-const TITLE = new RegExp(`/(?:(?:blog|news)/${WORD}(?:-${WORD}){2,}|${WORD}(?:[-_]${WORD}){3,})(?=$|[/.?#])`, 'gu');
+const TITLE = new RegExp(`/(?:(?:blog|news)/${WORD}(?:-${WORD}){2,}|${WORD}(?:[-_]${WORD}){4,})(?=$|[/.?#])`, 'gu');
 
 /** The words in the path and query of an address, in lower case and without titles of articles. */
 export const pathWords = (pathPart: string): string[] =>
