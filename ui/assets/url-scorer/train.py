@@ -23,7 +23,7 @@ from sites import HERE, use_of
 from tokens import MASK, MAX_TOKENS, PAD, Tokenizer, learn_tokens
 
 # Models that began differently judge together: each alone has odd ideas of some addresses.
-SEEDS = (1, 2, 3, 4)
+SEEDS = range(1, 9)
 EPOCHS = 8
 BATCH = 256
 LEARNING_RATE = 3e-3
@@ -38,7 +38,7 @@ INVENTED = {
 }
 
 # Of the harmless addresses that it was not trained on, so many may reach the mild warning.
-FALSE_ALARMS = 0.003
+FALSE_ALARMS = 0.0025
 
 
 def invent(inventor, counts, dice):

@@ -4,7 +4,7 @@ import { parsePublicSuffixList } from './engine/publicSuffixList.ts';
 import { createLinkInspector } from './inspection.ts';
 import { isRisky, judgeInspection } from './verdict.ts';
 
-const list = parsePublicSuffixList('example\ncom\nly');
+const list = parsePublicSuffixList('example\ncom\nly\n// ===BEGIN PRIVATE DOMAINS===\ngithub.io');
 
 /** Creates an inspector whose checks wait until the test answers them, the oldest one first. */
 function openInspector() {
@@ -82,6 +82,21 @@ describe('only the useful checks are made', () => {
     expect([shown(), asked]).toEqual([verdict, checks]);
   });
 });
+
+test.each([
+  ['https://jane.github.io/', 0.05, 'info platform https modelScore'],
+  ['https://jane.github.io/', 0.2, 'notice platform https modelScore'],
+  ['https://jane.weebly.com/', 0.05, 'notice platform https modelScore'],
+])(
+  'a site on a platform is trusted if the model sees an ordinary one, but not on free hosts: %s %s',
+  async (link, score, result) => {
+    const { inspect, answer, shown } = openInspector();
+    await inspect(link);
+    await answer('look up', 'found');
+    await answer('score', score);
+    expect(shown()).toBe(result);
+  },
+);
 
 describe('a link that passes the user on is judged by where it leads', () => {
   test.each([

@@ -7,7 +7,7 @@ import { inspectLinkText, type LinkReport } from './engine/linkReport.ts';
 import type { LinkPlatform } from './engine/path.ts';
 import type { PublicSuffixList } from './engine/publicSuffixList.ts';
 import { judgeDestinations, withScore } from './judgeDestinations.ts';
-import { isOfficialSite, shouldScoreLink } from './model/modelScore.ts';
+import { isOfficialSite, shouldScoreLink, trustPlatform } from './model/modelScore.ts';
 
 export interface LinkInspection {
   /** Increases with every inspection, so that components can reset their state. */
@@ -81,7 +81,7 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
     if (!shouldScoreLink(report) && report.destinations.length === 0) return;
     tell({ isScoring: true });
     const score = shouldScoreLink(report) ? await checks.scoreLink(report.link) : null;
-    tell({ report: await judgeDestinations(report, checks.scoreLink), score, isScoring: false });
+    tell({ report: await judgeDestinations(trustPlatform(report, score), checks.scoreLink), score, isScoring: false });
   }
 
   return {

@@ -1,6 +1,6 @@
 import { concernRank, sortFindings } from '../findings/findings.ts';
 import { type LinkReport, makeLinkReport, withDestinations } from './engine/linkReport.ts';
-import { modelScoreFinding, shouldScoreLink } from './model/modelScore.ts';
+import { modelScoreFinding, shouldScoreLink, trustPlatform } from './model/modelScore.ts';
 
 type ScoreLink = (link: string) => Promise<number | null>;
 
@@ -25,7 +25,9 @@ export async function judgeDestinations(report: LinkReport, scoreLink: ScoreLink
 export async function withScore(report: LinkReport, scoreLink: ScoreLink): Promise<LinkReport> {
   const score = shouldScoreLink(report) ? await scoreLink(report.link) : null;
   const finding = score === null ? null : modelScoreFinding(score);
-  return finding ? makeLinkReport({ ...report, findings: sortFindings([...report.findings, finding]) }) : report;
+  if (!finding) return report;
+  const trusted = trustPlatform(report, score);
+  return makeLinkReport({ ...trusted, findings: sortFindings([...trusted.findings, finding]) });
 }
 
 const hasScore = ({ findings }: LinkReport): boolean => findings.some(({ id }) => id === 'modelScore');

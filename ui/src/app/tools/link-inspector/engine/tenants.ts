@@ -37,6 +37,8 @@ const FREE_HOSTS: ReadonlySet<string> = new Set(
 );
 const NUMBERED_FREE_HOST = /^([a-z\d]+\.cloudapp\.azure|byethost\d+|[a-z]tempurl)\.com$/;
 
+export const isFreeHost = (suffix: string): boolean => FREE_HOSTS.has(suffix) || NUMBERED_FREE_HOST.test(suffix);
+
 /** Names below these hosts that the services use themselves. */
 const OWN_NAMES: ReadonlySet<string> = new Set(
   words(`
@@ -72,7 +74,7 @@ export function matchTenant(match: SuffixMatch, labels: readonly string[]): Tena
     const suffix = labels.slice(start).join('.');
     const name = labels[start - 1] ?? '';
     const isCustomer = CUSTOMER_HOSTS.has(suffix) || REGIONAL_CUSTOMER_HOST.test(suffix);
-    if (!isCustomer && !FREE_HOSTS.has(suffix) && !NUMBERED_FREE_HOST.test(suffix)) continue;
+    if (!isCustomer && !isFreeHost(suffix)) continue;
     // Microsoft uses no other names of SharePoint itself, so a customer can be called "support".
     if (name === 'www' || (isCustomer && suffix !== 'sharepoint.com' && OWN_NAMES.has(name))) break;
     return { owner: `${name}.${suffix}`, suffix, isPrivate: true, isCustomer };

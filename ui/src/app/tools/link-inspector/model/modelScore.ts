@@ -1,8 +1,9 @@
 /** Scores links with the URL model, and turns the score into a finding. */
-import type { LinkFinding } from '../../findings/findings.ts';
+import { type LinkFinding, sortFindings } from '../../findings/findings.ts';
 import { loadOnce } from '../../loadOnce.ts';
 import { linkFinding } from '../engine/linkFinding.ts';
-import { type LinkReport, officialBrand } from '../engine/linkReport.ts';
+import { type LinkReport, makeLinkReport, officialBrand } from '../engine/linkReport.ts';
+import { isFreeHost } from '../engine/tenants.ts';
 import type { UrlScorer } from './urlScorer.ts';
 
 /** The whole page shares one scorer. */
@@ -65,4 +66,18 @@ export function modelScoreFinding(score: number): LinkFinding | null {
   const concern = concernForScore(score);
   const percent = Math.min(99, Math.max(1, Math.floor(score * 100)));
   return linkFinding('modelScore', concern, 'brain', { detail: scoreDetail(score), args: { percent } });
+}
+
+/**
+ * Platforms have many ordinary blogs and projects, which the model tells from most scams there. It has no such say on
+ * free hosts, where scams prevail.
+ */
+export function trustPlatform(report: LinkReport, score: number | null): LinkReport {
+  if (score === null || score >= 0.1) return report;
+  const findings = report.findings.map((finding) =>
+    finding.id === 'platform' && !isFreeHost(String(finding.args.suffix))
+      ? { ...finding, concern: 'info' as const }
+      : finding,
+  );
+  return makeLinkReport({ ...report, findings: sortFindings(findings) });
 }
