@@ -38,7 +38,7 @@ INVENTED = {
 }
 
 # Of the harmless addresses that it was not trained on, so many may reach the mild warning.
-FALSE_ALARMS = 0.0025
+FALSE_ALARMS = 0.003
 
 
 def invent(inventor, counts, dice):
