@@ -107,10 +107,6 @@ def small_site(sites, dice):
     return f"{name}.{dice.choice(BLOG_HOSTS if dice.random() < 0.2 else ENDINGS)}"
 
 
-def first_label(site):
-    return site.split(".")[0]
-
-
 def fill(page, site, sites, dice):
     """Writes an address from a pattern. `sites` are those that it may mention."""
 
@@ -215,8 +211,9 @@ class Inventor:
         self.companies = chosen([*companies, *sites_of(SERVICE_PAGES)])
         self.ordinary = chosen([*ordinary_sites, *sites_of(SITE_PAGES)])
         self.sites = self.well_known + self.companies + self.ordinary
-        self.service_pages = [page for page in SERVICE_PAGES if is_rented(page) or use_of(host_of_page(page)) == use]
-        self.site_pages = [page for page in SITE_PAGES if is_rented(page) or use_of(host_of_page(page)) == use]
+        chosen_pages = lambda pages: [page for page in pages if is_rented(page) or use_of(host_of_page(page)) == use]
+        self.service_pages = chosen_pages(SERVICE_PAGES)
+        self.site_pages = chosen_pages(SITE_PAGES)
 
     def invent(self, kind, dice):
         """Also the sites that are rented must not be those of the test."""

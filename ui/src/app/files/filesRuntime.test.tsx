@@ -68,6 +68,13 @@ const file = (size = 3) => {
   Object.defineProperty(made, 'size', { value: size });
   return made;
 };
+async function chooseFileForBen() {
+  await clock.advance(5000);
+  push(roster(true));
+  files.setSendMode('direct');
+  files.selectDirectRecipient('lnx2');
+  files.setSelectedFile(file());
+}
 
 test('the lists load some time after connecting, and are cleared when the connection ends', async () => {
   push(roster(true));
@@ -187,11 +194,7 @@ test('a direct transfer goes to one colleague who is online, and is cancelled af
 test('transfers continue while the page reloads', async () => {
   fake.backend('/upload_file_via_qkd', { status: 'waiting' });
   fake.backend('/upload_file', () => new Promise(() => {}));
-  await clock.advance(5000);
-  push(roster(true));
-  files.setSendMode('direct');
-  files.selectDirectRecipient('lnx2');
-  files.setSelectedFile(file());
+  await chooseFileForBen();
   await files.submit();
   const question = 'From: lnx2, File: a.pdf, Size: 5';
   fake.push('vpn-status', { qkd_receive: question, source: 'socket', ts: 1 });
@@ -248,11 +251,7 @@ test('a file that the page was still reading when it reloaded has failed, even i
 
 test('an offer that is refused while the page reloads shows the reason', async () => {
   fake.backend('/upload_file_via_qkd', () => new Promise(() => {}));
-  await clock.advance(5000);
-  push(roster(true));
-  files.setSendMode('direct');
-  files.selectDirectRecipient('lnx2');
-  files.setSelectedFile(file());
+  await chooseFileForBen();
   void files.submit();
   await clock.advance(0);
 
