@@ -228,7 +228,9 @@ test('a copied secret is cleared from the clipboard, but nothing that was copied
     });
   clipboard.copySecret('größe 1');
   await expectPasted('größe 1');
-  for (const keys of ['ctrl+a', 'ctrl+c']) await xdotool('key', keys);
+  // Once the text can be pasted again, the browser has copied it.
+  for (const keys of ['ctrl+a', 'ctrl+c', 'Delete']) await xdotool('key', keys);
+  await expectPasted('größe 1');
   await clipboard.clearSecret();
   await expectPasted('größe 1');
   clipboard.copySecret('secret');
