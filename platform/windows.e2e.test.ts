@@ -119,6 +119,7 @@ test('the options of a window are passed on to the desktop', async () => {
   await eventually(async () => expect(await focusedTitle()).toBe('Parent'));
   await real.open('<title>Wrong</title>', {
     title: 'Child',
+    bridge: false,
     parent,
     skipTaskbar: true,
     show: 'when-painted-without-focus',
@@ -135,7 +136,7 @@ test('the options of a window are passed on to the desktop', async () => {
 test('the host decides whether a window may close', async () => {
   let allowed = false;
   const allowClose = vi.fn(() => allowed);
-  const window = await real.open('', { allowClose, bridge: true, title: 'Stays' });
+  const window = await real.open('', { allowClose, title: 'Stays' });
   await eventually(async () => expect(await focusedTitle()).toBe('Stays'));
   const refused = next(window, 'close-refused');
   await xdotool('key', 'alt+F4');
@@ -202,7 +203,7 @@ test('holding down a key presses a button only once', async () => {
 });
 
 test('files can be chosen on a desktop that has no dialogs of its own', async () => {
-  const window = await real.open('', { bridge: true });
+  const window = await real.open('');
   const chosen = real.platform.dialogs.openFiles({ window, filters: [{ name: 'Texts', extensions: ['txt'] }] });
   await eventually(async () => expect(await focusedTitle()).toBe('Open File'));
   await xdotool('key', 'Escape');
