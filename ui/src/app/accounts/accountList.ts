@@ -133,6 +133,7 @@ export function createAccountList(clock: Clock): AccountListController {
 
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
     switching = true;
+    revision += 1;
     setLoading();
     try {
       if (disconnectFirst) await forceDisconnect();
