@@ -45,7 +45,7 @@ export function findNotes(notes: SecureNote[], texts: NoteTexts, query: string):
 }
 
 export const noteName = ({ title, untitled }: SecureNote, text = ''): string =>
-  (untitled && firstNonEmptyLine(text)) || title;
+  (untitled && cutText(firstNonEmptyLine(text), LIMITS.title)) || title;
 
 export const firstNonEmptyLine = (text: string): string =>
   text
