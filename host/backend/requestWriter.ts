@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
 import type { Writable } from 'node:stream';
 import type { BackendRecord, LocalFilePart, UploadFilePart } from '../../contract/index.ts';
-import { optimisticVpnState } from '../requests/vpnCommand.ts';
+import { optimisticVpnState } from './vpnCommand.ts';
 
 type FilePart = UploadFilePart | LocalFilePart;
 

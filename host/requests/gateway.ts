@@ -1,7 +1,7 @@
 import type { BackendRecord, EndpointRequest, EndpointResponse, VpnShellState } from '../../contract/index.ts';
 import { endpointFailed } from '../backend/endpointFailed.ts';
+import { optimisticVpnState } from '../backend/vpnCommand.ts';
 import type { PageHandlers, Services } from '../services.ts';
-import { optimisticVpnState } from './vpnCommand.ts';
 
 /** The tray's VPN state, which changes with a command even before the tunnel does. */
 interface VpnStateDisplay {
