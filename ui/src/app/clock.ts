@@ -1,12 +1,16 @@
 /** The time, which tests can replace with `createFakeClock`. */
 export interface Clock {
+  /** The time of day, for what is shown or stored. It jumps when the computer's clock is corrected. */
   now(): number;
+  /** For durations and locks: the milliseconds since some start. It never jumps, and pauses while the computer sleeps. */
+  elapsed(): number;
   /** Calls back once. The returned function cancels the call. */
   after(milliseconds: number, callback: () => void): () => void;
 }
 
 export const systemClock: Clock = {
   now: () => Date.now(),
+  elapsed: () => performance.now(),
   after(milliseconds, callback) {
     const timer = setTimeout(callback, milliseconds);
     return () => clearTimeout(timer);
