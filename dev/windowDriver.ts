@@ -57,7 +57,7 @@ let lastClick = { place: '', at: 0 };
 export function driveWindow(window: DesktopWindow): WindowDriver {
   /** Repeats the expression until its value is truthy. */
   async function ask<Answer>(expression: string, failure: string): Promise<Answer> {
-    for (const deadline = Date.now() + TIMEOUT_MS; Date.now() < deadline; await sleep(50)) {
+    for (const deadline = performance.now() + TIMEOUT_MS; performance.now() < deadline; await sleep(50)) {
       const answer = await window.run(expression).catch(() => null);
       if (answer) return answer as Answer;
     }
@@ -73,9 +73,10 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
       const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
       // The page itself may not know the position of its window yet.
       const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
-      if (lastClick.place === String(place)) await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - Date.now()));
+      if (lastClick.place === String(place))
+        await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - performance.now()));
       await run('xdotool', ['mousemove', ...place, 'click', '1']);
-      lastClick = { place: String(place), at: Date.now() };
+      lastClick = { place: String(place), at: performance.now() };
     },
     async type(text) {
       await ask('document.hasFocus() && document.activeElement.matches("input, textarea")', 'No field has the cursor');

@@ -196,7 +196,7 @@ function createWebLauncher(options: Omit<LaunchOptions, 'role'>) {
 async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   writePreferences(options.profileDir);
   forgetTypedText(options.profileDir);
-  const deadline = Date.now() + PROFILE_RELEASE_MS;
+  const deadline = performance.now() + PROFILE_RELEASE_MS;
   for (;;) {
     const child = spawn(options.program, browserArguments(options), {
       env: { ...process.env, ...options.env },
@@ -216,7 +216,7 @@ async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     ]);
     if (end === null) return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
     // The browser of an earlier run may still be closing, and locks the profile until then.
-    if (!PROFILE_IN_USE.includes(child.exitCode ?? -1) || Date.now() > deadline)
+    if (!PROFILE_IN_USE.includes(child.exitCode ?? -1) || performance.now() > deadline)
       throw new PlatformError(`The browser did not start: ${lastWords() || `${end}.`}`);
     await sleep(100);
   }

@@ -20,7 +20,7 @@ export async function acquireInstanceLock(
   launch: Launch,
   onLaterLaunch: (launch: Launch) => void,
 ): Promise<boolean> {
-  for (const deadline = Date.now() + HAND_OVER_MS; Date.now() < deadline; await sleep(50)) {
+  for (const deadline = performance.now() + HAND_OVER_MS; performance.now() < deadline; await sleep(50)) {
     if (lockForLife(`${socket}.lock`)) {
       // An instance that was killed may have left its socket behind.
       rmSync(socket, { force: true });

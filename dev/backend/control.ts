@@ -50,12 +50,12 @@ export function remoteControl(folder: string): RemoteControl {
 }
 
 async function connect(path: string) {
-  for (const deadline = Date.now() + START_TIMEOUT_MS; ; await sleep(50)) {
+  for (const deadline = performance.now() + START_TIMEOUT_MS; ; await sleep(50)) {
     const connection = createConnection(path);
     const failure = await new Promise<Error | null>((settle) => {
       connection.once('connect', () => settle(null)).once('error', settle);
     });
     if (!failure) return connection;
-    if (Date.now() > deadline) throw failure;
+    if (performance.now() > deadline) throw failure;
   }
 }

@@ -171,11 +171,11 @@ function send(world: World, colleague: Colleague, file: string, size: number): v
 /** Simulates the transfer of a file and pushes its progress. */
 function carry(world: World, role: 'sender' | 'receiver', size: number, share: number, done: () => void): () => void {
   const { clock } = world;
-  const begun = clock.now();
+  const begun = clock.elapsed();
   const duration = Math.min(LONGEST_MS, Math.max(SHORTEST_MS, (size / SPEED) * 1000));
   let stopNext = () => {};
   const step = () => {
-    const passed = Math.min(1, (clock.now() - begun) / duration);
+    const passed = Math.min(1, (clock.elapsed() - begun) / duration);
     const speed = (size / duration) * 1000;
     const eta = ((1 - passed) * duration) / 1000;
     const progress = { role, current: Math.round(size * passed), total: size, speed, eta };

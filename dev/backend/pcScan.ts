@@ -13,6 +13,8 @@ interface StoredRun extends Omit<PcScanRun, 'findingsCount' | 'worstVerdict'> {
 interface Scan {
   id: string;
   mode: PcScanMode;
+  startedAt: string;
+  /** In the time of `Clock.elapsed`. */
   since: number;
   /** The duration without counting, in milliseconds. */
   lasts: number;
@@ -75,7 +77,7 @@ export const routes: Routes<PcScanCalls> = {
   'GET /widgets/pc-scan/status'({ store, running, clock }) {
     const { scan } = running.pcScan;
     const [last] = store.pcScan.runs;
-    if (scan) return progressOf(scan, clock.now());
+    if (scan) return progressOf(scan, clock.elapsed());
     if (!last) return { state: 'idle' };
     const { id: runId, findings, state: _, ...run } = last;
     return { state: 'idle', runId, findingsCount: findings.count - findings.gone.length, ...run };
@@ -138,7 +140,8 @@ function start(world: World, mode: PcScanMode): string {
   const id = `scan-${clock.now()}`;
   const lasts = LASTS_MS[mode];
   const end = clock.after(COUNTING_MS + lasts, () => finish(world));
-  running.pcScan.scan = { id, mode, since: clock.now(), lasts, finds: store.pcScan.finds, end };
+  const startedAt = new Date(clock.now()).toISOString();
+  running.pcScan.scan = { id, mode, startedAt, since: clock.elapsed(), lasts, finds: store.pcScan.finds, end };
   return id;
 }
 
@@ -149,9 +152,9 @@ function startWhenDue(world: World): void {
   if (schedule.enabled && isDue && !world.running.pcScan.scan) start(world, schedule.mode);
 }
 
-function progressOf({ id, mode, since, lasts, finds }: Scan, now: number) {
+function progressOf({ id, mode, startedAt, since, lasts, finds }: Scan, now: number) {
   const scanning = now - since - COUNTING_MS;
-  const about = { state: 'running', mode, runId: id, startedAt: new Date(since).toISOString() };
+  const about = { state: 'running', mode, runId: id, startedAt };
   if (scanning < 0) return { ...about, phase: 'counting', filesScanned: 0, findingsCount: 0 };
   const fraction = Math.min(1, scanning / lasts);
   const filesScanned = Math.floor(FILES[mode] * fraction);
@@ -171,12 +174,12 @@ function finish({ running: { pcScan }, store, clock }: World, state: 'done' | 'c
   if (!scan) return;
   scan.end();
   pcScan.scan = null;
-  const { filesScanned, findingsCount } = progressOf(scan, clock.now());
+  const { filesScanned, findingsCount } = progressOf(scan, clock.elapsed());
   store.pcScan.runs.unshift({
     id: scan.id,
     state,
     mode: scan.mode,
-    startedAt: new Date(scan.since).toISOString(),
+    startedAt: scan.startedAt,
     finishedAt: new Date(clock.now()).toISOString(),
     filesScanned: state === 'done' ? FILES[scan.mode] : filesScanned,
     findings: crowdOf(state === 'done' ? scan.finds : findingsCount),

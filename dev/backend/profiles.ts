@@ -85,7 +85,7 @@ export const routes: Routes<ProfileCalls> = {
       const { pre_reg: _, preserve_current_selection: __, ...asked } = json;
       const known = profiles.certificates.find(({ commonname }) => commonname === asked.commonname);
       const certificate = { ...asked, commonname: asked.commonname ?? '', name: asked.name ?? '', mfa: !!known?.mfa };
-      running.profiles.registrations.push({ certificate, issuedAt: clock.now() + ISSUING_MS });
+      running.profiles.registrations.push({ certificate, issuedAt: clock.elapsed() + ISSUING_MS });
     } else if (profiles.all.some(({ profile }) => profile === json.profile)) {
       profiles.selected = json.profile;
     }
@@ -119,7 +119,7 @@ export const routes: Routes<ProfileCalls> = {
 export function fetchNewCertificate(world: World, asked: ProfileIdentity) {
   const { registrations } = world.running.profiles;
   const registration = registrations.find(({ certificate }) => certificate.profile === asked.profile);
-  if (!registration || registration.issuedAt > world.clock.now()) return { status: 'NO NEW CERT' };
+  if (!registration || registration.issuedAt > world.clock.elapsed()) return { status: 'NO NEW CERT' };
   registrations.splice(registrations.indexOf(registration), 1);
   addProfile(world, { ...newProfile(registration.certificate), qr: registration.certificate.mfa });
   return { status: 'OK' };

@@ -49,14 +49,14 @@ export const routes: Routes<SecurityCheckCalls> = {
 
   'POST /posture/run'({ running: { securityCheck }, clock }, { json: context }) {
     const { job, next } = securityCheck;
-    const isRunning = job && job.course !== 'findsNothing' && clock.now() - job.since < RESULT_EVERY_MS * 16;
+    const isRunning = job && job.course !== 'findsNothing' && clock.elapsed() - job.since < RESULT_EVERY_MS * 16;
     if (isRunning) {
       return { ok: false, error: 'already_running', jobId: job.id };
     }
     const course = next.shift() ?? 'completes';
     if (course === 'isRefused') return { ok: false, error: 'service_unavailable' };
     const id = `check-${clock.now()}`;
-    securityCheck.job = { id, since: clock.now(), course, context };
+    securityCheck.job = { id, since: clock.elapsed(), course, context };
     return { ok: true, jobId: id };
   },
 
@@ -64,7 +64,7 @@ export const routes: Routes<SecurityCheckCalls> = {
     const { job } = world.running.securityCheck;
     if (job?.id !== id) return { error: 'unknown_job' };
     const all = mixed(resultsFor(world, job.context));
-    const count = Math.floor((world.clock.now() - job.since) / RESULT_EVERY_MS);
+    const count = Math.floor((world.clock.elapsed() - job.since) / RESULT_EVERY_MS);
     const half = all.slice(0, Math.min(count, 8));
     const isHalfway = count >= 8;
     switch (job.course) {

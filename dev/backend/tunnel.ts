@@ -1,5 +1,5 @@
 import type { ConnectCommand, TunnelCalls } from '../../contract/endpoints/tunnel.ts';
-import { delay } from '../../ui/src/app/clock.ts';
+import { delay, startStopwatch } from '../../ui/src/app/clock.ts';
 import type { Routes } from './feature.ts';
 import { endTransfers, tellRoster } from './files.ts';
 import { notify } from './notifications.ts';
@@ -14,7 +14,7 @@ interface Tunnel {
   /** The file name of its profile; empty before the first connect. */
   profile: string;
   record: TunnelRecord;
-  session: { since: number; uploaded: number; downloaded: number } | null;
+  session: { passed: () => number; uploaded: number; downloaded: number } | null;
   /** Log lines by profile. */
   logs: Record<string, string[]>;
   /** These functions cancel what is still scheduled. */
@@ -59,7 +59,7 @@ export const routes: Routes<TunnelCalls> = {
     const profile = findProfile(world, json);
     const { session, profile: connected } = world.running.tunnel;
     if (!session || connected !== profile.profile) return { error: 'This profile is not connected.' };
-    const seconds = Math.floor((world.clock.now() - session.since) / 1000);
+    const seconds = Math.floor(session.passed() / 1000);
     const duration = `${Math.floor(seconds / 86_400)}d ${Math.floor(seconds / 3600) % 24}h ${Math.floor(seconds / 60) % 60}m ${seconds % 60}s`;
     return {
       'Connection Name': profile.name,
@@ -133,7 +133,7 @@ function reach(world: World, { record, push, log, notice }: TunnelMoment): void 
   Object.assign(tunnel.record, record);
   const { connection } = tunnel.record;
   if (connection === 'CONNECTED' && !tunnel.session) {
-    tunnel.session = { since: clock.now(), uploaded: 0, downloaded: 0 };
+    tunnel.session = { passed: startStopwatch(clock), uploaded: 0, downloaded: 0 };
     carryTraffic(world);
     tellRoster(world);
   }
@@ -164,7 +164,7 @@ function carryTraffic(world: World): void {
   const { session } = tunnel;
   const tick = () => {
     if (!session || tunnel.session !== session) return;
-    const seconds = (clock.now() - session.since) / 1000;
+    const seconds = session.passed() / 1000;
     session.uploaded += Math.round(60_000 + 45_000 * Math.sin(seconds / 3));
     session.downloaded += Math.round(900_000 + 700_000 * Math.sin(seconds / 7) + 150_000 * Math.sin(seconds * 2));
     world.push('vxrnetworksvpnstatus', {

@@ -90,7 +90,7 @@ export function createBackendBridge({
       return;
     }
     const write = createRequestWriter(child.stdin);
-    const backend: RunningBackend = { child, write, startedAt: Date.now(), answered: false };
+    const backend: RunningBackend = { child, write, startedAt: performance.now(), answered: false };
     current = backend;
 
     child.stdout.on(
@@ -171,7 +171,9 @@ export function createBackendBridge({
 
   function reportBackendExit(backend: RunningBackend, code: number | null): void {
     if (lifecycle.isQuitting) return;
-    const note = readBackendCrashNote(paths.cnf, backend.startedAt);
+    // By the current time of day, because it may have been corrected since the start.
+    const startedAt = Date.now() - (performance.now() - backend.startedAt);
+    const note = readBackendCrashNote(paths.cnf, startedAt);
     if (!note && code === 0) return;
 
     const summary = String(note?.error ?? '');

@@ -8,7 +8,8 @@ const SECURITY_REMINDER_HOUR = 10;
  * too short, the reminder is on its last day.
  */
 export function nextReminderDate(lastCheck: number | null, frequency: ReminderFrequency, now: number): Date {
-  const base = new Date(lastCheck ?? now);
+  // The clock may have been set back since the check.
+  const base = new Date(Math.min(lastCheck ?? now, now));
   const [year, month, day] = [base.getFullYear(), base.getMonth(), base.getDate()];
   const today = new Date(now);
   const monthsSince = (today.getFullYear() - year) * 12 + today.getMonth() - month;

@@ -18,7 +18,8 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
   async function resolveTransferSenderName(senderId: string): Promise<string> {
     const id = normalizeTransferId(senderId);
     if (!id) return '';
-    const isFresh = Date.now() - fromGateway.at < SENDER_NAMES_FRESH_MS;
+    // After the clock was set back, the names seem to come from the future.
+    const isFresh = Math.abs(Date.now() - fromGateway.at) < SENDER_NAMES_FRESH_MS;
     if (!isFresh || !fromGateway.names.has(id)) {
       const names = await Promise.race([askGateway(), nothingAfter(SENDER_LOOKUP_WAIT_MS)]);
       if (names?.size) fromGateway = { at: Date.now(), names };

@@ -59,7 +59,7 @@ export function watchCapture(clock: Clock, dial: Dial, sessionId: string): Viewi
       report.bytes += payload.length;
       if (recording.length < LONGEST_RECORDING)
         recording.push({ key: Boolean(fields.key), data: new Uint8Array(payload) });
-      times = [...times.filter((time) => time > clock.now() - 1000), clock.now()];
+      times = [...times.filter((time) => time > clock.elapsed() - 1000), clock.elapsed()];
       report.perSecond = times.length;
       control?.send({ type: 'ack', seq: fields.seq });
     });

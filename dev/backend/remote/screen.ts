@@ -20,7 +20,7 @@ export interface SharedScreen {
 export function shareScreen(clock: Clock, pipe: Pipe, { platform, display_name: name = '' }: Peer): SharedScreen {
   const isMac = platform === 'macos';
   const encode = createStream();
-  const began = clock.now();
+  const began = clock.elapsed();
   let pointer: { x: number; y: number; pressed: boolean } | null = null;
   let typed = '';
   let shown: Cells | null = null;
@@ -37,7 +37,7 @@ export function shareScreen(clock: Clock, pipe: Pipe, { platform, display_name: 
   function tick(): void {
     // When the host is still busy with the previous picture, this one is skipped.
     if (!pipe.busy) {
-      const cells = drawScreen({ seconds: (clock.now() - began) / 1000, pointer, typed, name });
+      const cells = drawScreen({ seconds: (clock.elapsed() - began) / 1000, pointer, typed, name });
       if (isMac) sendStream(cells);
       else sendPixels(cells);
       shown = cells;
@@ -48,7 +48,7 @@ export function shareScreen(clock: Clock, pipe: Pipe, { platform, display_name: 
   function sendStream(cells: Cells): void {
     const { key, data } = encode(cells, shown === null);
     sequence += 1;
-    pipe.send({ type: 'h264', seq: sequence, key, pts: Math.round((clock.now() - began) * 1000) }, data);
+    pipe.send({ type: 'h264', seq: sequence, key, pts: Math.round((clock.elapsed() - began) * 1000) }, data);
   }
 
   function sendPixels(cells: Cells): void {

@@ -30,7 +30,7 @@ export function createZivraAccess(
   let heard = false;
   let accountKey = '';
   let accountReported = false;
-  let disableArmedAt = 0;
+  let disableArmedAt = Number.NEGATIVE_INFINITY;
   let wait: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null;
 
   const isGranted = () => status === 'granted';
@@ -54,7 +54,7 @@ export function createZivraAccess(
     status = next;
     policy = nextPolicy;
     block = nextPolicy?.blocked ?? null;
-    disableArmedAt = 0;
+    disableArmedAt = Number.NEGATIVE_INFINITY;
     broadcastZivraAccess();
   }
 
@@ -62,7 +62,7 @@ export function createZivraAccess(
 
   /** Asking again does not extend the time: the earlier deadline applies. */
   function awaitZivraAnswer(milliseconds: number): void {
-    const deadline = Date.now() + milliseconds;
+    const deadline = performance.now() + milliseconds;
     if (wait && wait.deadline <= deadline) return;
     zivraAnswered();
     wait = { deadline, timer: setTimeout(giveUpWaiting, milliseconds) };
@@ -79,7 +79,7 @@ export function createZivraAccess(
     log.devLog(`The assistant's access: ${status} -> unanswered`);
     // Policy and window are kept, because the answer may still arrive.
     status = 'unanswered';
-    disableArmedAt = 0;
+    disableArmedAt = Number.NEGATIVE_INFINITY;
     broadcastZivraAccess();
   }
 
@@ -114,7 +114,7 @@ export function createZivraAccess(
 
   /** The server said "off". If access was only based on the stored policy, it ends immediately. */
   function disableZivra(reason: 'denied' | 'not_set_up', isFirstAnswer = false): void {
-    const now = Date.now();
+    const now = performance.now();
     const isConfirmed = isFirstAnswer || now - disableArmedAt <= ZIVRA_DISABLE_CONFIRM_WINDOW_MS;
     if (isGranted() && !isConfirmed) {
       disableArmedAt = now;

@@ -17,6 +17,16 @@ export const systemClock: Clock = {
   },
 };
 
+/** Whether something happened less than `milliseconds` ago. A clock that was set back leaves times in the future. */
+export const isRecent = (time: number, milliseconds: number, now: number): boolean =>
+  Math.abs(now - time) < milliseconds;
+
+/** Returns the milliseconds since its start. Goes on while the computer sleeps, and when its clock is set back. */
+export function startStopwatch(clock: Clock, passedBefore = 0): () => number {
+  const [now, elapsed] = [clock.now(), clock.elapsed()];
+  return () => passedBefore + Math.max(clock.now() - now, clock.elapsed() - elapsed);
+}
+
 export const delay = (milliseconds: number, clock = systemClock): Promise<void> =>
   new Promise((done) => void clock.after(milliseconds, done));
 

@@ -79,7 +79,7 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
     subscribe: store.subscribe,
     tell,
     answer: (accept, folder) =>
-      tell({ type: 'answered', accept, folder, at: clock.now(), accountKey: historyAccountKey() }),
+      tell({ type: 'answered', accept, folder, at: clock.elapsed(), accountKey: historyAccountKey() }),
     start() {
       if (runningReceive(store.getState())?.phase === 'cancelling') awaitCancel(earlierAnswer('GET /restart_listener'));
     },

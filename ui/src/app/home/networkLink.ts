@@ -1,4 +1,5 @@
 /** How this computer is connected, according to the security check. */
+import { isRecent } from '../clock.ts';
 import { parseDateValue } from '../security/report.ts';
 import type { SecurityCheckState } from '../security/securityCheckState.ts';
 
@@ -35,6 +36,6 @@ export function homeNetworkLink(
 
 function latestWifiResult({ progress, report }: Pick<SecurityCheckState, 'progress' | 'report'>, now: number) {
   const checkedAt = parseDateValue(report?.checkedAt)?.getTime() ?? Number.NEGATIVE_INFINITY;
-  const recent = now - checkedAt < WIFI_RESULT_MAX_AGE_MS ? (report?.results ?? []) : [];
+  const recent = isRecent(checkedAt, WIFI_RESULT_MAX_AGE_MS, now) ? (report?.results ?? []) : [];
   return [...(progress?.finished ?? []), ...recent].find(({ id }) => id === 'wifi');
 }

@@ -104,7 +104,7 @@ function LogLines({ lines }: { lines: readonly LiveLogLine[] }) {
 
 function LogRow({ line, number }: { line: LiveLogLine; number: number }) {
   const { t } = useTranslation();
-  const [isNew] = useState(() => Date.now() - line.at < NEWS_MS);
+  const [isNew] = useState(() => performance.now() - line.at < NEWS_MS);
   const { date, time, message } = parseLogLine(line.text);
   return (
     <li

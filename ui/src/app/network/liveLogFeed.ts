@@ -88,7 +88,7 @@ export class LiveLogFeed {
     const next: LiveLogState = {
       loading: false,
       error: plainText(update.error),
-      lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : [], this.#clock.now()),
+      lines: mergeLogLines(before.lines, Array.isArray(update.lines) ? update.lines : [], this.#clock.elapsed()),
       profile: String(update.profile || this.#user).trim(),
       logAvailable: Boolean(update.logAvailable),
     };

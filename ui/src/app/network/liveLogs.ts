@@ -8,7 +8,7 @@ export interface LiveLogLine {
   /** Stays the same when older lines are removed. */
   id: number;
   text: string;
-  /** When the line arrived, in milliseconds since the epoch. */
+  /** When the line arrived, in the time of `Clock.elapsed`. */
   at: number;
 }
 

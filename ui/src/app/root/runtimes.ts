@@ -53,7 +53,7 @@ export function createRuntimes(
     startup.getState(),
   );
   const notifications = createNotificationsRuntime(shownPage, ({ message }) =>
-    shouldHideNotification(message, network.getState(), clock.now()),
+    shouldHideNotification(message, network.getState(), clock.elapsed()),
   );
   const settings = createSettingsRuntime(clock, () => window.location.reload());
   const securityCheck = createSecurityCheckStore(surroundings);

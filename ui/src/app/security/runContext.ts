@@ -1,6 +1,6 @@
 /** Information that the backend needs for a check, and cannot find out itself. */
 import type { SecurityRunContext } from '../../../../contract/endpoints/securityCheck.ts';
-import type { Clock } from '../clock.ts';
+import { type Clock, isRecent } from '../clock.ts';
 import { plainText } from '../plainText.ts';
 import { checkForUpdate } from '../updates/updateRequests.ts';
 import { isNewerVersion, readAppVersion } from '../updates/version.ts';
@@ -18,7 +18,7 @@ export function createRunContext(clock: Clock): (corvaneConnected: boolean) => P
   let last = { at: Number.NEGATIVE_INFINITY, version: '' };
 
   async function newestAppVersion(): Promise<string> {
-    if (clock.now() - last.at < UPDATE_CHECK_CACHE_MS) return last.version;
+    if (isRecent(last.at, UPDATE_CHECK_CACHE_MS, clock.now())) return last.version;
     const version = await checkForUpdate({ quick: true }).then(
       (reply) => plainText(reply.version),
       () => '',

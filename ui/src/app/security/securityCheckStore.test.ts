@@ -116,13 +116,16 @@ test('missing results count as not checked, and do not affect the score', async 
   expect(state().history).toMatchObject([{ score: 85 }]);
 });
 
-test('a check continues after the computer was asleep', async () => {
+test.each<[string, jump: 'sleep' | 'setBack']>([
+  ['the computer was asleep', 'sleep'],
+  ['its clock was set back', 'setBack'],
+])('a check continues after %s', async (_, jump) => {
   const finished = RUN_CHECK_IDS.map((id) => sent(id));
   let isDone = false;
   fake.backend('/posture/status', () => ({ ok: true, state: 'running', finished: finished.slice(0, isDone ? 16 : 4) }));
   void store.run();
-  await clock.advance(5000);
-  clock.sleep(HOUR);
+  await clock.advance(2000);
+  clock[jump](HOUR);
   await clock.advance(1000);
   isDone = true;
   await clock.advance(10_000);

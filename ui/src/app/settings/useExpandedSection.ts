@@ -17,7 +17,7 @@ export function useExpandedSection(
   updateVersion: string,
 ): [SettingsSection | '', (section: SettingsSection) => void] {
   const [expanded, setExpanded] = useState(peekSettingsSection);
-  const [shownAt] = useState(() => Date.now());
+  const [shownAt] = useState(() => performance.now());
   const isChosen = useRef(expanded !== '');
 
   useEffect(() => void takeSettingsSection(), []);
@@ -25,7 +25,7 @@ export function useExpandedSection(
 
   const hasUpdate = updateVersion !== '';
   useEffect(() => {
-    const isInTime = Date.now() - shownAt <= OPEN_ABOUT_WITHIN_MS;
+    const isInTime = performance.now() - shownAt <= OPEN_ABOUT_WITHIN_MS;
     if (hasUpdate && isInTime && !isChosen.current) setExpanded(SETTINGS_SECTIONS.ABOUT);
   }, [hasUpdate, shownAt]);
 

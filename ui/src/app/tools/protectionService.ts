@@ -44,10 +44,10 @@ export type JobReply = AnswerTo<JobEndpoint>;
 
 /** Waits for the job in the reply and returns its result. If the job fails, throws the error code. */
 export async function awaitJob(endpoint: JobEndpoint, reply: JobReply, clock: Clock = systemClock) {
-  const deadline = clock.now() + JOB_DEADLINE_MS;
+  const deadline = clock.elapsed() + JOB_DEADLINE_MS;
   let current = reply;
   while (current.pending === true && current.jobId) {
-    if (clock.now() > deadline) throw new Error('timed_out');
+    if (clock.elapsed() > deadline) throw new Error('timed_out');
     await delay(JOB_POLL_INTERVAL_MS, clock);
     current = await fetchEndpointRecord(endpoint, { query: { id: String(current.jobId) } });
   }

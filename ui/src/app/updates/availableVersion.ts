@@ -1,5 +1,6 @@
 /** Looks for a new version in the background, at most once in ten minutes. */
 import { useEffect, useState } from 'react';
+import { isRecent } from '../clock.ts';
 import { plainText } from '../plainText.ts';
 import { checkForUpdate } from './updateRequests.ts';
 import { isNewerVersion, readAppVersion } from './version.ts';
@@ -26,7 +27,7 @@ let cache = { since: Number.NEGATIVE_INFINITY, version: Promise.resolve('') };
 
 /** Resolves to an empty text if there is no new version. */
 export function availableUpdateVersion(now = Date.now()): Promise<string> {
-  if (now - cache.since >= CACHE_MS) {
+  if (!isRecent(cache.since, CACHE_MS, now)) {
     cache = { since: now, version: findUpdateOffer().then((offer) => offer?.remoteVersion ?? '') };
   }
   return cache.version;

@@ -111,6 +111,7 @@ test('a double click connects only once; a later click aborts, whatever the conn
   begin();
   const answer = held('/command_vpn');
   await connect();
+  clock.setBack(3_600_000);
   await connect();
   expect(paths()).toEqual(['/command_vpn']);
 
@@ -380,7 +381,7 @@ test('aborting a connect with a code closes the prompt and hides late notices ab
   await connect();
   push('disconnected');
   expect(now()).toMatchObject({ connectAssistPhase: 'idle', mfaError: '' });
-  expect(now().abortedMfaNotificationSuppressUntil).toBe(clock.now() + 8000);
+  expect(now().abortedMfaNotificationSuppressUntil).toBe(clock.elapsed() + 8000);
   await connect();
   await submit('123456');
   expect(now().abortedMfaNotificationSuppressUntil).toBe(0);

@@ -76,6 +76,7 @@ export interface NetworkState {
   connectQrImageUrl: string;
   connectQrError: string;
 
+  // Both in the time of `Clock.elapsed`.
   /** Until then, notices about a wrong MFA code are hidden, because the user has aborted the attempt. */
   abortedMfaNotificationSuppressUntil: number;
   /** Until then, notices of success are hidden, because the user has ended the connection. */

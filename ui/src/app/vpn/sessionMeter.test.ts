@@ -86,6 +86,25 @@ test("the backend's session length replaces the page's if they differ by more th
   expect(meter.live.getState().liveTraffic.totalDownloadBytes).toBe(77);
 });
 
+test.each<[string, jump: 'sleep' | 'setBack', seconds: number]>([
+  ['while the computer sleeps', 'sleep', 3602],
+  ['after its clock was set back', 'setBack', 2],
+])('a session goes on %s', async (_name, jump, seconds) => {
+  const clock = createFakeClock();
+  const meter = new SessionMeter(clock, memoryStorage(), () => true);
+  const count = () => meter.count({ totalUpload: 0, totalDownload: 0, ts: clock.now() }, true);
+  meter.run();
+  count();
+  await clock.advance(1000);
+  count();
+  clock[jump](3_600_000);
+  count();
+  await clock.advance(1000);
+  count();
+  const { sessionSeconds, trafficSamples } = meter.live.getState();
+  expect([sessionSeconds, trafficSamples.at(-1)?.at]).toEqual([seconds, clock.now()]);
+});
+
 test('the clock and the rates change together', async () => {
   const clock = createFakeClock();
   const meter = new SessionMeter(clock, memoryStorage(), () => true);

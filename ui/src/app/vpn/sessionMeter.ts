@@ -1,5 +1,5 @@
 /** Measures the duration and speed of a session. */
-import type { Clock } from '../clock.ts';
+import { type Clock, isRecent, startStopwatch } from '../clock.ts';
 import type { KeyValueStorage } from '../storage.ts';
 import { createStore, type Store } from '../store.ts';
 import type { LiveConnection, LiveTraffic } from './networkRuntime.ts';
@@ -50,9 +50,10 @@ export function measureRates(before: TrafficCount | null, now: TrafficCount): { 
 }
 
 function decayStaleTrafficRates(traffic: LiveTraffic, now: number): LiveTraffic {
-  const stale = traffic.lastSampleTs > 0 && now - traffic.lastSampleTs > STALE_AFTER_MS;
   const moving = traffic.uploadBytesPerSec > 0 || traffic.downloadBytesPerSec > 0;
-  return stale && moving ? { ...traffic, uploadBytesPerSec: 0, downloadBytesPerSec: 0 } : traffic;
+  return moving && !isRecent(traffic.lastSampleTs, STALE_AFTER_MS, now)
+    ? { ...traffic, uploadBytesPerSec: 0, downloadBytesPerSec: 0 }
+    : traffic;
 }
 
 export class SessionMeter {
@@ -64,14 +65,14 @@ export class SessionMeter {
   #isVisible: () => boolean;
 
   #current = NOTHING;
-  /** When the session began, or null if there is none. */
-  #since: number | null = null;
+  /** Measures the session, or null if there is none. */
+  #stopwatch: (() => number) | null = null;
   /** When this page first noticed that the tunnel was open. */
   #seenAt = 0;
   #lengthIsKnown = false;
   /** The samples from before the page was reloaded, until they are restored or outdated. */
   #stored: TrafficHistoryRecord | null;
-  #writtenAt = 0;
+  #writtenAt = Number.NEGATIVE_INFINITY;
   #baseline: TrafficCount | null = null;
   #stopTicking = () => {};
 
@@ -85,8 +86,9 @@ export class SessionMeter {
 
   /** Starts a session, or continues the paused one. */
   run(): void {
-    if (this.#since === null) {
-      this.#since = this.#seenAt = this.#clock.now();
+    if (!this.#stopwatch) {
+      this.#stopwatch = startStopwatch(this.#clock);
+      this.#seenAt = this.#clock.elapsed();
     }
     this.#tickAfter(1000);
   }
@@ -108,10 +110,10 @@ export class SessionMeter {
   /** Ends the session and deletes its samples. */
   reset(): void {
     this.pause();
-    if (this.#since === null) return;
-    this.#since = this.#stored = null;
+    if (!this.#stopwatch) return;
+    this.#stopwatch = this.#stored = null;
     this.#lengthIsKnown = false;
-    this.#writtenAt = 0;
+    this.#writtenAt = Number.NEGATIVE_INFINITY;
     saveTrafficHistory(this.#storage, [], 0);
     this.#change(NOTHING);
   }
@@ -125,7 +127,8 @@ export class SessionMeter {
     const rates = measureRates(this.#baseline, now);
     this.#baseline = now;
     if (!connected) return;
-    const samples = this.#current.trafficSamples;
+    // After the clock was set back, the earlier samples lie in the future.
+    const samples = this.#current.trafficSamples.filter(({ at }) => at <= now.at);
     this.#change({
       liveTraffic: {
         uploadBytesPerSec: rates?.up ?? 0,
@@ -138,7 +141,7 @@ export class SessionMeter {
     });
     this.#tick();
     this.#tickAfter(NEXT_COUNT_MS);
-    if (this.#clock.now() - this.#writtenAt >= WRITE_EVERY_MS) this.save();
+    if (this.#clock.elapsed() - this.#writtenAt >= WRITE_EVERY_MS) this.save();
   }
 
   /** Takes over the duration and the totals from the backend's details. */
@@ -147,7 +150,7 @@ export class SessionMeter {
     if (seconds > 0) {
       const counted = this.#sessionSeconds();
       if (counted === 0 || Math.abs(counted - seconds) > CLOCK_TOLERANCE_S) {
-        this.#since = this.#clock.now() - seconds * 1000;
+        this.#stopwatch = startStopwatch(this.#clock, seconds * 1000);
       }
       this.#lengthIsKnown = true;
     }
@@ -164,8 +167,8 @@ export class SessionMeter {
 
   save(): void {
     if (this.#current.trafficSamples.length === 0) return;
-    this.#writtenAt = this.#clock.now();
-    saveTrafficHistory(this.#storage, this.#current.trafficSamples, this.#writtenAt);
+    this.#writtenAt = this.#clock.elapsed();
+    saveTrafficHistory(this.#storage, this.#current.trafficSamples, this.#clock.now());
   }
 
   /** Updates `live`, if the window is visible. */
@@ -180,18 +183,19 @@ export class SessionMeter {
   }
 
   #sessionSeconds(): number {
-    return this.#since === null ? 0 : Math.floor((this.#clock.now() - this.#since) / 1000);
+    return Math.floor((this.#stopwatch?.() ?? 0) / 1000);
   }
 
   /** Continues the chart after the page was reloaded, but never with the samples of another session. */
   #restoreOnce(): void {
     const stored = this.#stored;
-    const now = this.#clock.now();
-    if (!stored || this.#since === null || (!this.#lengthIsKnown && now - this.#seenAt < RESTORE_WAIT_MS)) return;
+    if (!stored || !this.#stopwatch) return;
+    if (!this.#lengthIsKnown && this.#clock.elapsed() - this.#seenAt < RESTORE_WAIT_MS) return;
     this.#stored = null;
-    if (!this.#lengthIsKnown && now - stored.savedAt > RESTORE_FRESH_MS) return;
+    const now = this.#clock.now();
+    if (!this.#lengthIsKnown && !isRecent(stored.savedAt, RESTORE_FRESH_MS, now)) return;
 
-    const from = this.#lengthIsKnown ? this.#since - RESTORE_SLACK_MS : 0;
+    const from = this.#lengthIsKnown ? now - this.#stopwatch() - RESTORE_SLACK_MS : 0;
     const recorded = this.#current.trafficSamples;
     const until = recorded[0]?.at ?? Number.POSITIVE_INFINITY;
     const earlier = stored.samples.filter((sample) => sample.at >= from && sample.at < until);

@@ -64,8 +64,8 @@ export class StatusWatcher {
   #state: RuntimeStore;
   #actions: WatcherActions;
 
-  /** When the user last ended the connection, or 0 once the backend has confirmed it. */
-  #endedAt = 0;
+  /** When the user last ended the connection, or null once the backend has confirmed it. */
+  #endedAt: number | null = null;
   /** The latest news about the tunnel was that it ended. */
   #endHeard = false;
   #polls: Repeater;
@@ -109,12 +109,12 @@ export class StatusWatcher {
 
   /** The user has ended the connection. Until the backend confirms it, reports of a tunnel are ignored for a while. */
   expectEnd(): void {
-    this.#endedAt = this.#env.clock.now();
+    this.#endedAt = this.#env.clock.elapsed();
   }
 
   /** Reports of a tunnel count again. */
   expectTunnel(): void {
-    this.#endedAt = 0;
+    this.#endedAt = null;
   }
 
   /** Ignores the answer of the current poll, because something has happened since it was sent. */
@@ -191,7 +191,7 @@ export class StatusWatcher {
     this.#tracker = CONFIRMED_POLLS;
     if (!down) return this.#state.show(label);
 
-    this.#endedAt = 0;
+    this.#endedAt = null;
     if (reason || isFailureLabel(label) || this.#awaitsCodeCheck()) return this.#tunnelFailed(label, reason);
     if (label === 'DISCONNECTING' && statusToneOf(before) !== 'disconnected') {
       this.#actions.supersede();
@@ -243,7 +243,7 @@ export class StatusWatcher {
     // The connect has succeeded, whatever its request still answers.
     if (actionPending || isFollowing(progress)) this.#actions.supersede();
     if (label !== 'CONNECTED') {
-      this.#endedAt = 0;
+      this.#endedAt = null;
       this.#state.show('CONNECTED', { lastError: '', progress: reachConnected(progress) });
     }
     this.#state.change({ reconnecting: false, assist: IDLE_CONNECT_ASSIST });
@@ -268,7 +268,7 @@ export class StatusWatcher {
   }
 
   #justEnded(milliseconds: number): boolean {
-    return this.#endedAt > 0 && this.#env.clock.now() - this.#endedAt < milliseconds;
+    return this.#endedAt !== null && this.#env.clock.elapsed() - this.#endedAt < milliseconds;
   }
 
   #rhythm(): Rhythm | null {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { RdpSessionEvent } from '../../../../../contract/index.ts';
 import { ModalAbout } from '../../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
 import { ClockIcon, MonitorIcon, TerminalIcon, WarningIcon } from '../../kit/icons.ts';
@@ -8,7 +7,7 @@ import { classNames } from '../../kit/tones.ts';
 import { useStore } from '../../store.ts';
 import { sessionTypeOf } from '../remoteRequests.ts';
 import { requesterName } from '../sessionTexts.ts';
-import { type Consent, consentExpiresAt, consentSecondsLeft } from './consent.ts';
+import type { Consent } from './consent.ts';
 import './consent.css';
 
 /** From this number of seconds on, the countdown is highlighted. */
@@ -67,7 +66,7 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
         <strong dir="auto">{requesterName(request) || t('widgets.content.rdp.anotherUser')}</strong> {t(texts.body)}
       </ModalAbout>
       <p className="settings-page__modal-copy">{t(texts.note)}</p>
-      <Countdown request={request} />
+      <Countdown consent={consent} />
       {!isTerminal && request.components_ok === false && (
         <p className="consent__warning" role="alert">
           <WarningIcon size={16} />
@@ -86,16 +85,15 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
   );
 }
 
-function Countdown({ request }: { request: RdpSessionEvent }) {
+function Countdown({ consent }: { consent: Consent }) {
   const { t } = useTranslation();
-  const [expiresAt] = useState(() => consentExpiresAt(request, Date.now()));
-  const [seconds, setSeconds] = useState(() => consentSecondsLeft(expiresAt, Date.now()));
+  const [seconds, setSeconds] = useState(consent.secondsLeft);
   const isOver = seconds === 0;
   useEffect(() => {
     if (isOver) return;
-    const timer = setInterval(() => setSeconds(consentSecondsLeft(expiresAt, Date.now())), 1000);
+    const timer = setInterval(() => setSeconds(consent.secondsLeft()), 1000);
     return () => clearInterval(timer);
-  }, [expiresAt, isOver]);
+  }, [consent, isOver]);
   return (
     <p
       className={classNames('consent__countdown', seconds <= LAST_SECONDS && 'consent__countdown--ending')}

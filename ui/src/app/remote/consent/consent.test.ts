@@ -4,7 +4,7 @@ import { speakEnglish } from '../../../testing/english.ts';
 import { createFakeBridge, type FakeBridge } from '../../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../../testing/fakeClock.ts';
 import { createSessionEnd } from '../indicator/sessionEnd.ts';
-import { type Consent, consentExpiresAt, consentSecondsLeft, createConsent } from './consent.ts';
+import { type Consent, consentExpiresAt, createConsent } from './consent.ts';
 
 let fake: FakeBridge;
 let clock: FakeClock;
@@ -45,8 +45,13 @@ test.each([
   expect(consentExpiresAt(event('', '', { expires_at, ts: 5 }), 9)).toBe(expected);
 });
 
-test('the countdown ends at 0', () => {
-  expect([consentSecondsLeft(2001, 1000), consentSecondsLeft(1000, 2000)]).toEqual([2, 0]);
+test('the countdown ends at 0, also if the clock is set back', async () => {
+  expect(consent.secondsLeft()).toBe(59);
+  clock.setBack(3_600_000);
+  await clock.advance(57_500);
+  expect(consent.secondsLeft()).toBe(2);
+  await clock.advance(10_000);
+  expect(consent.secondsLeft()).toBe(0);
 });
 
 test('a request from before the page was loaded is shown, until its own session starts or ends', () => {

@@ -1,7 +1,7 @@
 /** The current request to access this computer, until the user has answered it. */
 import { t } from 'i18next';
 import type { RdpSessionEvent } from '../../../../../contract/index.ts';
-import type { Clock } from '../../clock.ts';
+import { type Clock, startStopwatch } from '../../clock.ts';
 import { UNREAD_MS } from '../../kit/dialog/unread.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore } from '../../store.ts';
@@ -28,17 +28,19 @@ export function consentExpiresAt({ expires_at, ts }: RdpSessionEvent, now: numbe
   return (positive(ts) ?? now) + CONSENT_DEFAULT_TTL_MS;
 }
 
-export const consentSecondsLeft = (expiresAt: number, now: number): number =>
-  Math.max(0, Math.ceil((expiresAt - now) / 1000));
+const consentSecondsLeft = (expiresAt: number, now: number): number => Math.max(0, Math.ceil((expiresAt - now) / 1000));
 
 export type Consent = ReturnType<typeof createConsent>;
 
 export function createConsent(clock: Clock) {
   const store = createStore<ConsentState>({ request: null, busy: false, error: '' });
   let shownAt = 0;
+  /** The time of day, but it goes on if it is set back while the request is shown. */
+  let now = clock.now;
 
   const show = (request: RdpSessionEvent | null) => {
     shownAt = clock.now();
+    now = startStopwatch(clock, shownAt);
     store.setState({ request, busy: false, error: '' });
   };
   const idOf = (event: RdpSessionEvent | null) => String(event?.session_id ?? '');
@@ -49,9 +51,14 @@ export function createConsent(clock: Clock) {
     else if (request && ENDING_EVENTS.includes(event.type ?? '') && idOf(event) === idOf(request)) show(null);
   }
 
+  function secondsLeft(): number {
+    const { request } = store.getState();
+    return request ? consentSecondsLeft(consentExpiresAt(request, shownAt), now()) : 0;
+  }
+
   async function answer(accept: boolean): Promise<void> {
     const { request, busy } = store.getState();
-    if (!request || busy || (accept && clock.now() - shownAt < UNREAD_MS)) return;
+    if (!request || busy || (accept && now() - shownAt < UNREAD_MS)) return;
     store.setState({ request, busy: true, error: '' });
     const isShown = () => store.getState().request === request;
     const isTerminal = sessionTypeOf(request.session_type) === 'terminal';
@@ -61,8 +68,7 @@ export function createConsent(clock: Clock) {
     } catch (error) {
       if (!isShown()) return;
       // After a crash, the backend no longer knows the request. The user must still be able to close it.
-      const isExpired = clock.now() >= consentExpiresAt(request, shownAt);
-      if (!accept && isExpired) return show(null);
+      if (!accept && secondsLeft() === 0) return show(null);
       const text = shownError(error, t('widgets.content.rdp.couldNotAnswerRequest'));
       store.setState({ request, busy: false, error: text });
     }
@@ -72,6 +78,8 @@ export function createConsent(clock: Clock) {
     getState: store.getState,
     subscribe: store.subscribe,
     answer,
+    /** The time that is left to answer. */
+    secondsLeft,
     /** Also shows a request that has arrived before the page was loaded, unless it is over. */
     start(): (() => void) | undefined {
       const { on, rdpGetPendingConsent } = globalThis.desktopBridge ?? {};

@@ -215,7 +215,7 @@ export function createRemoteDesktop(clock: Clock) {
     if (error) return change({ error });
     if (pendingPeer || sessionId) return;
 
-    requestedAt = clock.now();
+    requestedAt = clock.elapsed();
     endIsLate = cancelled;
     cancelled = false;
     codeRequestPeer = accessCode ? peer : null;
@@ -382,7 +382,7 @@ export function createRemoteDesktop(clock: Clock) {
     let stopTimer = () => {};
     const tick = () => {
       stopTimer = clock.after(REFRESH_MS, tick);
-      if (state().pendingPeer && clock.now() - requestedAt > REQUEST_MS) denyRequest('consent_timeout');
+      if (state().pendingPeer && clock.elapsed() - requestedAt > REQUEST_MS) denyRequest('consent_timeout');
       void refresh('background');
     };
     stopTimer = clock.after(REFRESH_MS, tick);
