@@ -6,13 +6,14 @@ import pathlib
 import re
 
 HERE = pathlib.Path(__file__).parent
+ASSETS = HERE / "../../ui/assets"
 
 
 def read_suffixes(text):
     return {line.split()[0] for line in text.splitlines() if line.strip() and not line.startswith("//")}
 
 
-SUFFIX_LIST = (HERE / "../public_suffix_list.dat").read_text("utf8")
+SUFFIX_LIST = (ASSETS / "public_suffix_list.dat").read_text("utf8")
 SUFFIXES = read_suffixes(SUFFIX_LIST)
 PUBLIC_SUFFIXES = read_suffixes(SUFFIX_LIST.split("// ===BEGIN PRIVATE DOMAINS===")[0])
 

@@ -1,5 +1,5 @@
 """
-Trains the URL scorer: makes url_tokenizer.json and url_scorer.onnx beside this file. README.md has the account.
+Trains the URL scorer, and writes it to ui/assets/url-scorer/. README.md describes the lists that it needs.
 
     apt-get install python3-torch python3-regex webext-ublock-origin-firefox
     npm install --prefix FOLDER third-party-web
@@ -19,7 +19,7 @@ import torch.nn.functional as F
 from invented import WELL_KNOWN_SITES, Inventor, local_address
 from lists import read_companies, read_homepages, read_lists, read_recent_scams, read_suppliers, restyle
 from model import READ_TOKENS, ShippedModel, UrlModel
-from sites import HERE, use_of
+from sites import ASSETS, use_of
 from tokens import MASK, MAX_TOKENS, PAD, Tokenizer, learn_tokens
 
 # Models that began differently judge together: each alone has odd ideas of some addresses.
@@ -155,12 +155,12 @@ def main(folder):
     tokens = {token: at for at, token in enumerate(vocabulary)}
     written = {"type": "BPE", "vocab": tokens, "merges": [" ".join(pair) for pair in merges]}
     text = json.dumps({"version": "1.0", "model": written}, ensure_ascii=False, separators=(",", ":"))
-    (HERE / "url_tokenizer.json").write_text(text, "utf8")
+    (ASSETS / "url-scorer/url_tokenizer.json").write_text(text, "utf8")
     example = torch.full((1, MAX_TOKENS), PAD)
     torch.onnx.export(
         ShippedModel(models, threshold).eval(),
         (example, torch.ones_like(example)),
-        str(HERE / "url_scorer.onnx"),
+        str(ASSETS / "url-scorer/url_scorer.onnx"),
         input_names=["input_ids", "attention_mask"],
         output_names=["score"],
         opset_version=14,
