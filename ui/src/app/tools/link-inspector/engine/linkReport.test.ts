@@ -72,6 +72,16 @@ test('a link with a warning takes precedence over the real site that a scam ment
   expect(inspect('PayPal, https://www.paypal.com: pay at https://fee.example').owner).toBe('fee.example');
 });
 
+test.each([
+  ['Learn ASP.NET here: https://learn.microsoft.com/aspnet', 'learn.microsoft.com', 0],
+  ['See notes.md in https://drive.google.com/x, or evil.com', 'drive.google.com', 1],
+  ['See notes.md, or evil.com instead of https://www.google.com', 'evil.com', 1],
+  ['Run account-login.sh from https://www.google.com', 'account-login.sh', 1],
+  ['See notes.md', 'notes.md', 0],
+])('beside a full link, names of programs and files only count with a warning: %s', (text, host, otherLinks) => {
+  expect(inspect(text)).toMatchObject({ host, otherLinks });
+});
+
 describe('the parts of a link', () => {
   test('a name without a scheme is read as https', () => {
     expect(inspect('Go to www.shop.example.co.uk/a now, or to other.com')).toMatchObject({
