@@ -256,6 +256,10 @@ describe('the owner of a site', () => {
     ['https://contoso.okta.com/login?fromURI=/app/office365', 'brand', undefined],
     ['https://paypal.wd1.myworkdayjobs.com/jobs', 'brand', undefined],
     ['https://login.okta.com', 'platform', undefined],
+    ['https://mbway-login.app.link/x', 'brand', 'warning titleUsesName'],
+    // Anyone can open a help desk in the name of a bank.
+    ['https://millenniumbcp.freshdesk.com/login', 'brand', 'warning titleUsesName'],
+    ['https://contoso.freshdesk.com/login', 'platform', 'info title'],
     ['https://docs.google.com/forms/d/e/abc', 'platform', 'info titlePage'],
     ['https://sites.google.com/view/paypal-help', 'brand', 'warning titleUsesName'],
     ['https://sites.google.com/view/google-login', 'platform', 'info titlePage'],
