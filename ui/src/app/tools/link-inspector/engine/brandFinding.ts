@@ -91,9 +91,9 @@ interface Address {
 }
 
 /** Words that contain a brand's name by chance, or differ from it by one letter. */
-const ORDINARY_WORDS =
-  /revoluti|revolt|amazonia|amazonas|telegra(f|$)|goggle|twister|\b(ali|dedi|digi|hi|logi|medi|multi|omni|uni)cloud/g;
-const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '');
+const ORDINARY_WORDS = /revoluti|revolt|amazonia|amazonas|telegra(f|$)|goggle|hoogle|twister|\b(e|wm)transfer/g;
+const OTHER_CLOUDS = /\b(ali|dedi|digi|forti|hi|huawei|ivanti|logi|medi|multi|omni|uni)cloud/g;
+const withoutOrdinaryWords = (label: string): string => label.replace(ORDINARY_WORDS, '').replace(OTHER_CLOUDS, '');
 
 /** Sites name those through which users sign in, pay or arrive, as in "/auth/google" and "?utm_source=google". */
 const SERVICES_USED = /([?&][^?&#=]*)=[^&#]*|\b(?:auth|payment)\/\w+/gi;
