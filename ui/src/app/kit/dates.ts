@@ -2,9 +2,10 @@ export type DateLike = Date | number | string | null | undefined;
 
 /** Reads a date from the backend or a file; null if it is invalid. A date without a time is in the local time zone. */
 export function readDate(value: DateLike): Date | null {
-  if (!value) return null;
-  const dayOnly = typeof value === 'string' && /^\s*\d{4}-\d{2}-\d{2}\s*$/.test(value);
-  const date = new Date(dayOnly ? `${value.trim()}T00:00` : value);
+  const moment = typeof value === 'string' ? value.trim() : value;
+  if (!moment) return null;
+  const dayOnly = typeof moment === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(moment);
+  const date = new Date(dayOnly ? `${moment}T00:00` : moment);
   return Number.isNaN(date.getTime()) ? null : date;
 }
 

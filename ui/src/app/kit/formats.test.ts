@@ -37,6 +37,7 @@ test('a date without a time stays on the same day in every time zone', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   expect(new Date('2026-03-01').getDate()).toBe(28);
   expect(readDate('2026-03-01')).toEqual(new Date(2026, 2, 1));
+  expect(readDate(' 2026-03-01T02:00:00Z\n')).toEqual(new Date(Date.UTC(2026, 2, 1, 2)));
   expect(formatShortDate('2026-03-01')).toBe(formatShortDate(new Date(2026, 2, 1, 12)));
   expect(formatShortDate('2026-03-01T02:00:00Z')).toBe(formatShortDate(new Date(2026, 1, 28, 12)));
 });
