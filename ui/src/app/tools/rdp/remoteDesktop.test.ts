@@ -195,8 +195,11 @@ test('an event overrides requests that were sent before it, but not later ones',
   expect(state()).toMatchObject({ sessionId: 's2', livePeer: '', isViewer: false, sessionType: 'terminal' });
   tell('session_ended', { session_id: 's1' });
   expect(state().sessionId).toBe('s2');
-  session = { active: false };
+  session = { error: 'Away' };
   await clock.advance(REFRESH_MS + 100);
+  expect(state().sessionId).toBe('s2');
+  session = {};
+  await clock.advance(REFRESH_MS);
   expect(state()).toMatchObject({ sessionId: '', status: 'Session ended.' });
 });
 
