@@ -64,10 +64,9 @@ export default function NetworkDiagnosticsTool({ onBack }: ToolScreenProps) {
 function Tiles({ steps }: { steps: readonly NetworkStep[] }) {
   const { t } = useTranslation();
   const resultOf = (wanted: NetworkStep['id']) => steps.find(({ id }) => id === wanted)?.result;
-  /** A failed test also reports how long it took. */
   const timeOf = (id: NetworkStep['id']) => {
-    const { status, ms } = resultOf(id) ?? {};
-    return status === 'failed' || ms === undefined ? '–' : t('netDiag.ms', { ms });
+    const ms = resultOf(id)?.ms;
+    return ms === undefined ? '–' : t('netDiag.ms', { ms });
   };
   const connection = resultOf('connection');
   const link = connection?.offline ? 'offline' : (connection?.link ?? 'connected');
