@@ -52,6 +52,7 @@ export function ActivityTab({ protection }: { protection: ProtectionController }
             place={placeInList(events)}
             newer={t('newer')}
             older={t('older')}
+            disabled={isLoadingEvents}
             onPage={(page) => protection.showEvents(severity, page)}
           />
         </div>

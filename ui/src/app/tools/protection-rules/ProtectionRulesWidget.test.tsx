@@ -115,10 +115,13 @@ test('long lists are divided into pages', async () => {
   for (const tab of ['Activity', 'Quarantine 45']) {
     await press('tab', tab);
     screen.getByText('1–20 / 45');
-    await press('button', 'Older');
+    const older = screen.getByRole<HTMLButtonElement>('button', { name: 'Older' });
+    fireEvent.click(older);
+    expect(older.disabled).toBe(true);
+    await settle();
     await press('button', 'Older');
     screen.getByText('41–45 / 45');
-    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Older' }).disabled).toBe(true);
+    expect(older.disabled).toBe(true);
   }
   const last = within(screen.getByText('f44').closest('.tk-row') as HTMLElement);
   const ask = last.getByRole('button', { name: 'Delete' });
