@@ -7,7 +7,7 @@ export type PcScanFindingAction = 'quarantine' | 'ignore' | 'trust';
 export interface PcScanRun {
   id: string;
   /** Missing for a completed run. */
-  state?: 'done' | 'cancelled';
+  state?: 'done' | 'cancelled' | 'running';
   mode: PcScanMode;
   startedAt: string;
   finishedAt: string;

@@ -26,11 +26,12 @@ export interface SecurityCheckResult {
   credit?: number;
 }
 
-/** A completed PC scan. */
+/** The last PC scan. */
 export interface MalwareRun {
   runId: string;
   finishedAt: string;
   filesScanned: number;
+  /** Findings that the user still has to decide on. They may be from an earlier scan. */
   findingsCount: number;
   worstVerdict: string;
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SecurityReminderRequest } from '../../../../contract/index.ts';
+import type { EndpointRequest, SecurityReminderRequest } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import type { KeyValueStorage } from '../storage.ts';
@@ -195,6 +195,18 @@ test('a check starts a scan if the last one is old, and its result is added to t
   store.setMalwareAuto(false);
   await clock.advance(0);
   expect(malware()).toBe('malwareOff');
+});
+
+test('findings from before many clean scans still have to be reviewed', async () => {
+  const all = [...Array.from({ length: 25 }, (_, hours) => scan(MONDAY - hours * HOUR)), scan(MONDAY - 99 * HOUR, 2)];
+  fake.backend('/widgets/pc-scan/runs', ({ query }: EndpointRequest) => {
+    const offset = Number(query?.offset);
+    return { entries: all.slice(offset, offset + 20), total: all.length };
+  });
+  await check();
+  expect(malware()).toBe('malwarePending');
+  expect(state().malware.lastRun).toMatchObject({ finishedAt: new Date(MONDAY).toISOString(), findingsCount: 2 });
+  expect(called('POST', '/widgets/pc-scan/start')).toEqual([]);
 });
 
 test('a scan that ends at the end of a check is not missed', async () => {

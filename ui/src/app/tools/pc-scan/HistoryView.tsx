@@ -1,18 +1,15 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { counted } from '../../counted.ts';
 import { ConfirmDialog } from '../../kit/dialog/ConfirmDialog.tsx';
-import { DeleteIcon, DriveIcon, GaugeIcon } from '../../kit/icons.ts';
+import { DeleteIcon } from '../../kit/icons.ts';
 import { TkButton, TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
-import { TkAvatar, TkRow, TkSectionLabel } from '../../kit/tool/Rows.tsx';
+import { TkSectionLabel } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
-import { Facts } from '../Facts.tsx';
 import { ListPager } from '../ListPager.tsx';
 import { pageCount } from '../listPage.ts';
-import { VerdictTag } from './PcScanFindingRow.tsx';
+import { PastRunRow } from './PastRunRow.tsx';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
-import type { Run } from './scanController.ts';
-import { checkTitle, scanRunWhenText, useScanText } from './scanTexts.ts';
+import { useScanText } from './scanTexts.ts';
 
 /** All previous checks, with a way to delete them. */
 export function HistoryView({ scan, onBack }: ScanViewProps) {
@@ -45,7 +42,24 @@ export function HistoryView({ scan, onBack }: ScanViewProps) {
       {runs && !hasRuns && <p className="tk-empty">{t('noChecksYet')}</p>}
       {runs?.entries.map((run) => {
         const { id = '' } = run;
-        return <PastRunRow key={id} run={run} onOpen={() => scan.openRun(id)} onDelete={() => setDeleting({ id })} />;
+        return (
+          <PastRunRow
+            key={id}
+            run={run}
+            onOpen={() => scan.openRun(id)}
+            trailing={
+              <TkIconButton
+                danger
+                icon={DeleteIcon}
+                label={t('deleteRunFromHistory')}
+                onClick={(event) => {
+                  event.stopPropagation();
+                  setDeleting({ id });
+                }}
+              />
+            }
+          />
+        );
       })}
       {runs && (
         <ListPager
@@ -67,43 +81,6 @@ export function HistoryView({ scan, onBack }: ScanViewProps) {
         />
       )}
     </ScanScreen>
-  );
-}
-
-function PastRunRow({ run, onOpen, onDelete }: { run: Run; onOpen: () => void; onDelete: () => void }) {
-  const t = useScanText();
-  const { mode, startedAt, state, worstVerdict, findingsCount: findings = 0, filesScanned: files = 0 } = run;
-  const title = [checkTitle(t, mode), scanRunWhenText(startedAt, t)].join(' · ');
-  const about = [
-    findings > 0 ? t('findingsCount', counted(findings)) : t('findingsNone'),
-    t('itemsCheckedCount', { count: files, formatted: files.toLocaleString() }),
-    state === 'cancelled' && t('stateCancelled'),
-  ];
-  return (
-    <TkRow
-      as="div"
-      className="tk-row--card"
-      onClick={onOpen}
-      leading={<TkAvatar Icon={mode === 'full' ? DriveIcon : GaugeIcon} />}
-      titleExtra={worstVerdict && findings > 0 && <VerdictTag verdict={worstVerdict} />}
-      title={
-        <button type="button" className="tk-row__open">
-          {title}
-        </button>
-      }
-      sub={<Facts of={about} />}
-      trailing={
-        <TkIconButton
-          danger
-          icon={DeleteIcon}
-          label={t('deleteRunFromHistory')}
-          onClick={(event) => {
-            event.stopPropagation();
-            onDelete();
-          }}
-        />
-      }
-    />
   );
 }
 

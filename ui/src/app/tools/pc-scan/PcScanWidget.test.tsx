@@ -131,6 +131,19 @@ test('a cancelled check without findings does not count as the latest one', asyn
   await press('History');
 });
 
+test('findings stay in view until they are decided, however many clean checks have followed', async () => {
+  const clean = Array.from({ length: 45 }, (_, index) => ({ id: `c${index}`, mode: 'quick' }));
+  fake.backend('/widgets/pc-scan/runs', (request: EndpointRequest) => pageOf([...clean, run], request));
+  await open();
+  screen.getByText('3 Threats Found');
+  screen.getByText(/^Last check · Quick Check · .* no threats$/);
+  await press(/^Full Check/);
+  screen.getByText(/1,200 items checked/);
+  await press('Done');
+  await press('History');
+  expect(screen.getAllByRole('button', { name: /^Quick Check/ })).toHaveLength(20);
+});
+
 test('an action is applied to all findings that allow it, and the failures of others are shown', async () => {
   findings = [file('a'), file('locked'), file('b'), file('python', { source: 'proc' })];
   await open();

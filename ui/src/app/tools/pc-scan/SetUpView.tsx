@@ -1,17 +1,28 @@
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { counted } from '../../counted.ts';
-import { DriveIcon, GaugeIcon, HistoryIcon, PcScanIcon, SecurityIcon, ShieldAlertIcon } from '../../kit/icons.ts';
+import {
+  ChevronEndIcon,
+  DriveIcon,
+  GaugeIcon,
+  HistoryIcon,
+  PcScanIcon,
+  SecurityIcon,
+  ShieldAlertIcon,
+} from '../../kit/icons.ts';
 import { TkButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkCheck, TkChips, TkTiles, TkToggle } from '../../kit/tool/Choices.tsx';
 import { TkPanel, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
 import { CoveredAreas } from './CoveredAreas.tsx';
+import type { Run } from './lastRuns.ts';
+import { PastRunRow } from './PastRunRow.tsx';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
-import type { PcScanController, Run } from './scanController.ts';
+import type { PcScanController } from './scanController.ts';
 import {
   checkTitle,
   INTERRUPTED,
+  type ScanText,
   scanResultTitle,
   scanRunWhenText,
   scheduleInterval,
@@ -65,30 +76,34 @@ export function SetUpView({ scan, onBack }: ScanViewProps) {
 function LatestCheck({ scan }: { scan: PcScanController }) {
   const t = useScanText();
   const unavailable = useTranslation().t('tools.status.unavailable');
-  const { latest, runs, ended, isUnavailable, schedule } = useStore(scan.state);
+  const { past, runs, ended, isUnavailable, schedule } = useStore(scan.state);
   const meta = schedule && scheduleNote(schedule, t);
-  const history = (
+  const history = runs && runs.total > 0 && (
     <TkTextButton icon={HistoryIcon} onClick={scan.showHistory}>
       {t('history')}
     </TkTextButton>
   );
   if (ended?.state === INTERRUPTED) {
     return (
-      <TkStatus
-        tone={ended.findingsCount ? 'danger' : 'warn'}
-        Icon={ShieldAlertIcon}
-        title={scanResultTitle(ended, t)}
-        sub={t('interruptedSub')}
-        meta={meta}
-        action={runs?.total ? history : undefined}
-      />
+      <>
+        <TkStatus
+          tone={ended.findingsCount ? 'danger' : 'warn'}
+          Icon={ShieldAlertIcon}
+          title={scanResultTitle(ended, t)}
+          sub={t('interruptedSub')}
+          meta={meta}
+          action={history}
+        />
+        <UndecidedRun scan={scan} run={past?.undecided} />
+      </>
     );
   }
-  if (latest === undefined) {
+  if (!past) {
     const title = isUnavailable ? unavailable : t('title');
     return <TkStatus Icon={PcScanIcon} title={title} meta={meta} />;
   }
-  if (latest === null) {
+  const { last, undecided } = past;
+  if (!last) {
     return (
       <TkStatus
         tone="ok"
@@ -96,30 +111,37 @@ function LatestCheck({ scan }: { scan: PcScanController }) {
         title={t('noCheckYet')}
         sub={t('noCheckYetSub')}
         meta={meta}
-        action={runs?.total ? history : undefined}
+        action={history}
       />
     );
   }
-  const { id = '', findingsCount: count = 0 } = latest;
-  const about = { sub: lastCheckLine(latest), meta };
-  if (count > 0) {
-    return (
-      <TkStatus
-        tone="danger"
-        Icon={ShieldAlertIcon}
-        title={t('threatsFoundTitle', counted(count))}
-        {...about}
-        action={t('review')}
-        onClick={() => scan.openRun(id)}
-      />
-    );
+  const about = { sub: lastCheckLine(last, t), meta };
+  if (!undecided)
+    return <TkStatus tone="ok" Icon={SecurityIcon} title={t('pcProtected')} {...about} action={history} />;
+  const threats = {
+    tone: 'danger',
+    Icon: ShieldAlertIcon,
+    title: t('threatsFoundTitle', counted(undecided.findingsCount ?? 0)),
+    ...about,
+  };
+  if (undecided === last) {
+    return <TkStatus {...threats} action={t('review')} onClick={() => scan.openRun(last.id ?? '')} />;
   }
-  return <TkStatus tone="ok" Icon={SecurityIcon} title={t('pcProtected')} {...about} action={history} />;
+  return (
+    <>
+      <TkStatus {...threats} action={history} />
+      <UndecidedRun scan={scan} run={undecided} />
+    </>
+  );
+}
 
-  function lastCheckLine({ mode, startedAt, findingsCount = 0 }: Run): string {
-    const result = findingsCount > 0 ? t('findingsCount', counted(findingsCount)) : t('noThreatsShort');
-    return t('lastCheckLine', { mode: checkTitle(t, mode), when: scanRunWhenText(startedAt, t), result });
-  }
+/** Findings that are older than the last check. */
+const UndecidedRun = ({ scan, run }: { scan: PcScanController; run: Run | undefined }) =>
+  run && <PastRunRow run={run} onOpen={() => scan.openRun(run.id ?? '')} trailing={<ChevronEndIcon size={16} />} />;
+
+function lastCheckLine({ mode, startedAt, findingsCount = 0 }: Run, t: ScanText): string {
+  const result = findingsCount > 0 ? t('findingsCount', counted(findingsCount)) : t('noThreatsShort');
+  return t('lastCheckLine', { mode: checkTitle(t, mode), when: scanRunWhenText(startedAt, t), result });
 }
 
 const OFF: PcScanSchedule = { enabled: false, intervalHours: 24, mode: 'quick' };

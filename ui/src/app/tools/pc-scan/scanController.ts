@@ -2,7 +2,6 @@ import type {
   PcScanFinding,
   PcScanFindingAction,
   PcScanMode,
-  PcScanRun,
   PcScanSchedule,
 } from '../../../../../contract/endpoints/pcScan.ts';
 import { type Clock, delay } from '../../clock.ts';
@@ -11,7 +10,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { FailureNotice } from '../failureNotice.ts';
 import { type ListPage, readListPage } from '../listPage.ts';
 import type { SentEntry } from '../protectionService.ts';
-import { decisiveRun } from './decisiveRun.ts';
+import { type LastRuns, lastRuns, type Run, readToUndecided } from './lastRuns.ts';
 import {
   applyPcScanFindingAction,
   cancelPcScan,
@@ -29,7 +28,6 @@ import { INTERRUPTED, type RunFacts } from './scanTexts.ts';
 
 const PC_SCAN_STATUS_POLL_MS = 1500;
 
-export type Run = SentEntry<PcScanRun>;
 export type Finding = SentEntry<PcScanFinding>;
 
 /** A run whose findings are shown. */
@@ -44,14 +42,13 @@ export interface OpenedRun {
 }
 
 export interface PcScanState {
-  /** Null until it has been read, like the schedule and the runs. */
+  /** Null until it has been read, like everything up to the past runs. */
   status: PcScanStatus | null;
   schedule: PcScanSchedule | null;
   runs: ListPage<Run> | null;
+  past: LastRuns | null;
   /** The last attempt to read the runs has failed. */
   isUnavailable: boolean;
-  /** The run that shows how this computer is doing. Null if there is none. */
-  latest?: Run | null;
   /** The last scan that has ended while it was followed here. Null while another one is running. */
   ended: RunFacts | null;
   /** The type of the next check. Null until the user or the schedule determines it. */
@@ -77,6 +74,7 @@ export class PcScanController {
     status: null,
     schedule: null,
     runs: null,
+    past: null,
     isUnavailable: false,
     ended: null,
     mode: null,
@@ -182,12 +180,16 @@ export class PcScanController {
   showRuns = async (page = this.#now.runs?.page ?? 0): Promise<ListPage<Run> | undefined> => {
     const round = ++this.#rounds.runs;
     const runs = await this.failures.attempt('runs', () => readListPage(fetchPcScanRuns, page));
-    if (round === this.#rounds.runs) {
-      this.#change({ isUnavailable: !runs });
-      if (runs) this.#change({ runs, ...(runs.page === 0 && { latest: decisiveRun(runs.entries) ?? null }) });
-    }
+    if (round !== this.#rounds.runs) return runs;
+    this.#change({ isUnavailable: !runs, ...(runs && { runs }) });
+    if (runs?.page === 0) void this.#readPast(runs, round);
     return runs;
   };
+
+  async #readPast(newest: ListPage<Run>, round: number): Promise<void> {
+    const runs = await this.failures.attempt('runs', () => readToUndecided(newest));
+    if (round === this.#rounds.runs) this.#change(runs ? { past: lastRuns(runs) } : { isUnavailable: true });
+  }
 
   showHistory = (): void => {
     this.#leaveView({ showsHistory: true, opened: null });
