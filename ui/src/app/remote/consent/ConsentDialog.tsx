@@ -44,8 +44,8 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
   const decline = () => void consent.answer(false);
   return (
     <ModalDialog
-      // A new dialog takes the focus, so that a screen reader says who is asking.
-      key={String(request.session_id)}
+      // Each request gets a new dialog, which takes the focus, so that a screen reader says who is asking.
+      key={request.ts}
       title={t(texts.title)}
       closeLabel={t(texts.backdrop)}
       busy={busy}

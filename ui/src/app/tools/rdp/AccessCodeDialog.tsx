@@ -1,7 +1,9 @@
 import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
+import { ModalAbout } from '../../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
+import { KeyIcon } from '../../kit/icons.ts';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { useStore } from '../../store.ts';
 import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
@@ -32,7 +34,9 @@ export function AccessCodeDialog({ desktop, peer }: { desktop: RemoteDesktop; pe
         </>
       }
     >
-      <p className="settings-page__modal-copy">{t('widgets.content.rdp.accessCodeNote')}</p>
+      <ModalAbout icon={KeyIcon} kicker={t('widgets.content.rdp.unattendedLabel')}>
+        {t('widgets.content.rdp.accessCodeNote')}
+      </ModalAbout>
       <TkForm id={form} onSubmit={submit}>
         <TkField
           autoFocus

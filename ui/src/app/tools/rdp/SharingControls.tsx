@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { ModalAbout } from '../../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../../kit/dialog/ModalDialog.tsx';
 import { KeyIcon } from '../../kit/icons.ts';
 import { OverlaySelect } from '../../kit/popover/OverlaySelect.tsx';
@@ -18,6 +19,8 @@ export function SharingControls({ sharing, showsQuality }: { sharing: SharingSet
   const { t } = useTranslation();
   const { quality, saving, unattendedEnabled } = useStore(sharing);
   const [isOpen, setOpen] = useState(false);
+  /** Survives the dialog, which a click beside it closes. */
+  const [code, setCode] = useState('');
   const shown = QUALITIES.find((one) => one === quality) ?? 'native';
   return (
     <div className="rdp-sharing">
@@ -44,15 +47,22 @@ export function SharingControls({ sharing, showsQuality }: { sharing: SharingSet
           t(unattendedEnabled ? 'widgets.content.rdp.unattendedOn' : 'widgets.content.rdp.unattendedOff'),
         )}
       </TkTextButton>
-      {isOpen && <UnattendedDialog sharing={sharing} onClose={() => setOpen(false)} />}
+      {isOpen && <UnattendedDialog sharing={sharing} code={code} onCode={setCode} onClose={() => setOpen(false)} />}
     </div>
   );
 }
 
-function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onClose: () => void }) {
+interface UnattendedDialogProps {
+  sharing: SharingSettings;
+  /** The new access code. */
+  code: string;
+  onCode: (code: string) => void;
+  onClose: () => void;
+}
+
+function UnattendedDialog({ sharing, code, onCode, onClose }: UnattendedDialogProps) {
   const { t } = useTranslation();
   const { saving, unattendedEnabled, unattendedCodeSet } = useStore(sharing);
-  const [code, setCode] = useState('');
   const [failure, setFailure] = useState('');
   const form = useId();
   const attempt = async (change: Promise<string>) => {
@@ -62,7 +72,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
     return !reason;
   };
   const submit = async () => {
-    if (await attempt(sharing.saveCode(code))) setCode('');
+    if (await attempt(sharing.saveCode(code))) onCode('');
   };
   return (
     <ModalDialog
@@ -84,7 +94,9 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
         </>
       }
     >
-      <p className="settings-page__modal-copy">{t('widgets.content.rdp.unattendedNote')}</p>
+      <ModalAbout icon={KeyIcon} kicker={t('widgets.content.rdp.unattendedLabel')}>
+        {t('widgets.content.rdp.unattendedNote')}
+      </ModalAbout>
       <TkNotice>{failure}</TkNotice>
       <div className="rdp-unattended">
         <TkToggle
@@ -106,7 +118,7 @@ function UnattendedDialog({ sharing, onClose }: { sharing: SharingSettings; onCl
             unattendedCodeSet ? 'widgets.content.rdp.unattendedCodeIsSet' : 'widgets.content.rdp.unattendedNoCode',
           )}
           value={code}
-          onChange={({ target }) => setCode(target.value)}
+          onChange={({ target }) => onCode(target.value)}
         />
       </TkForm>
     </ModalDialog>
