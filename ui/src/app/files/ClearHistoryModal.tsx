@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { ConfirmDialog } from '../kit/dialog/ConfirmDialog.tsx';
+import { HistoryIcon } from '../kit/icons.ts';
 
 interface ClearHistoryModalProps {
   onClose: () => void;
@@ -13,6 +14,7 @@ export function ClearHistoryModal({ onClose, onConfirm }: ClearHistoryModalProps
     <ConfirmDialog
       danger
       title={t('files.history.clearTitle')}
+      about={{ icon: HistoryIcon, kicker: t('files.history.title') }}
       copy={t('files.history.clearMessage')}
       closeLabel={t('files.history.keep')}
       cancelLabel={t('common.cancel')}

@@ -1,9 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { shownError } from '../../shownError.ts';
+import type { IconComponent } from '../icons.ts';
+import { ModalAbout } from './ModalAbout.tsx';
 import { ModalButton, ModalDialog } from './ModalDialog.tsx';
 
 interface ConfirmDialogProps {
   title: string;
+  /** Shown before the text. */
+  about?: { icon: IconComponent; kicker: string };
   copy: ReactNode;
   closeLabel: string;
   cancelLabel: string;
@@ -19,7 +23,8 @@ interface ConfirmDialogProps {
 
 /** Asks before an action, and stays open while the action is running. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
-  const { title, copy, closeLabel, cancelLabel, confirmLabel, busyLabel, danger, failure, onClose, onConfirm } = props;
+  const { title, about, copy, closeLabel, cancelLabel, confirmLabel, busyLabel, danger, failure, onClose, onConfirm } =
+    props;
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   const confirm = async () => {
@@ -50,7 +55,13 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
         </>
       }
     >
-      <p className="settings-page__modal-copy">{copy}</p>
+      {about ? (
+        <ModalAbout {...about} tone={danger ? 'red' : undefined}>
+          {copy}
+        </ModalAbout>
+      ) : (
+        <p className="settings-page__modal-copy">{copy}</p>
+      )}
       {error && (
         <p className="settings-page__modal-copy q-tone--red q-tinted" role="alert">
           {error}
