@@ -92,7 +92,8 @@ function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: Tool
       <section className="widget-window__body">
         <TkGate gate={gate}>{children}</TkGate>
       </section>
-      <div className="widget-window__tools">
+      {/* biome-ignore lint/a11y/useSemanticElements: it groups buttons, not fields */}
+      <div className="widget-window__tools" role="group" aria-label="Widget tools">
         <TkHeaderButton variant="outline" icon={CloseIcon} label={label} onClick={hideWindow} />
       </div>
     </main>
@@ -102,7 +103,7 @@ function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: Tool
 const UnknownToolWindow = ({ widgetId }: { widgetId: string }) => (
   <PlainFrame widgetId={widgetId} gate={null}>
     <div className="widget-card widget-card--empty">
-      <ToolsIcon size={28} />
+      <ToolsIcon className="widget-window__badge" size={28} />
       Unknown widget.
     </div>
   </PlainFrame>

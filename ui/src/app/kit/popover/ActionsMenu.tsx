@@ -20,6 +20,7 @@ export interface MenuAction {
   danger?: boolean;
   /** For menus that select one of several options: whether this one is selected. */
   checked?: boolean;
+  className?: string;
   run: () => void;
 }
 
@@ -30,11 +31,12 @@ interface ActionsMenuProps {
   anchor: MenuAnchor;
   label: string;
   actions: MenuAction[];
+  className?: string;
   onClose: () => void;
 }
 
 /** A menu of actions, for example for an entry of a list. It is open while it is rendered. */
-export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProps) {
+export function ActionsMenu({ anchor, label, actions, className, onClose }: ActionsMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
   const button = useRef(anchor instanceof HTMLElement ? anchor : null);
   const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' });
@@ -65,7 +67,7 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
   return createPortal(
     <div
       ref={menu}
-      className="actions-menu"
+      className={classNames('actions-menu', className)}
       style={{ ...place, '--anchor-width': `${button.current?.offsetWidth ?? 0}px` } as CSSProperties}
       role="menu"
       tabIndex={-1}
@@ -73,14 +75,14 @@ export function ActionsMenu({ anchor, label, actions, onClose }: ActionsMenuProp
       onKeyDown={(event) => stepFocus(event, menu.current)}
       onContextMenu={(event) => event.preventDefault()}
     >
-      {actions.map(({ id, label: name, detail, Icon, title, disabled, danger, checked, run }) => (
+      {actions.map(({ id, label: name, detail, Icon, title, disabled, danger, checked, className: own, run }) => (
         // biome-ignore lint/a11y/useAriaPropsSupportedByRole: aria-checked is only set for radio items
         <button
           key={id}
           type="button"
           role={checked === undefined ? 'menuitem' : 'menuitemradio'}
           aria-checked={checked}
-          className={classNames('actions-menu__item', danger && 'actions-menu__item--danger')}
+          className={classNames('actions-menu__item', danger && 'actions-menu__item--danger', own)}
           title={title}
           disabled={disabled}
           onClick={() => {

@@ -41,9 +41,11 @@ export function OverlaySelect<Id extends string>(props: OverlaySelectProps<Id>) 
         <ActionsMenu
           anchor={trigger.current}
           label={label}
+          className="ov-select__menu"
           actions={options.map((option) => ({
             ...option,
             checked: option.id === value,
+            className: classNames('ov-select__option', option.id === value && 'ov-select__option--active'),
             run: () => option.id !== value && onChange(option.id),
           }))}
           onClose={() => setOpen(false)}

@@ -13,12 +13,13 @@ const NOTICE_ICONS: Record<string, IconComponent> = {
 
 interface TkNoticeProps {
   tone?: 'error' | 'info' | 'warn' | 'warning' | 'success' | (string & {});
+  className?: string;
   children?: ReactNode;
   onClose?: () => void;
 }
 
 /** A message inside a tool. Without content, nothing is shown. */
-export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
+export function TkNotice({ tone = 'error', className, children, onClose }: TkNoticeProps) {
   const { t } = useTranslation();
   if (!children) return null;
   const shown = tone === 'warning' ? 'warn' : tone;
@@ -27,7 +28,7 @@ export function TkNotice({ tone = 'error', children, onClose }: TkNoticeProps) {
   return (
     <div
       ref={isError ? comeIntoView : undefined}
-      className={`tk-notice tk-notice--${shown}`}
+      className={classNames(`tk-notice tk-notice--${shown}`, className)}
       role={isError ? 'alert' : 'status'}
     >
       <Icon className="tk-notice__icon" />

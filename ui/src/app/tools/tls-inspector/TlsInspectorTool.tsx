@@ -53,7 +53,11 @@ export default function TlsInspectorTool({ onBack }: ToolScreenProps) {
         </TkButton>
       </SiteField>
       {report && <CertificateResult key={id} report={report} />}
-      {failure && <TkNotice key={id}>{t(`tls.failures.${failure}`)}</TkNotice>}
+      {failure && (
+        <TkNotice key={id} className="fe-problem fe-problem--card">
+          {t(`tls.failures.${failure}`)}
+        </TkNotice>
+      )}
       {!report && !failure && <Explainers of="tls" icons={TLS_EXPLAINERS} />}
       <PrivacyLine>{t('tls.privacy')}</PrivacyLine>
     </TkTool>
