@@ -94,9 +94,7 @@ export function TkTabs<Id extends string>(props: ChoiceProps<Id, Counted & { Ico
         >
           {Icon && <Icon className="tk-tabs__icon" size={15} />}
           <span className="tk-tabs__label">{name}</span>
-          {count ? (
-            <span className="tk-tabs__count">{count.toLocaleString(undefined, { notation: 'compact' })}</span>
-          ) : null}
+          {count ? <span className="tk-tabs__count">{count.toLocaleString()}</span> : null}
         </button>
       ))}
     </div>

@@ -1,4 +1,3 @@
-import { useTranslation } from 'react-i18next';
 import type { ProtectionEvent } from '../../../../../contract/endpoints/protectionRules.ts';
 import { TkChips } from '../../kit/tool/Choices.tsx';
 import { TkSpinner } from '../../kit/tool/Messages.tsx';
@@ -15,20 +14,18 @@ import {
   SEVERITY_FILTERS,
   severityLabel,
   severityLevel,
+  severityWord,
   useProtectionText,
 } from './protectionTexts.ts';
 
 /** The threats that were stopped on this computer, the newest first. */
 export function ActivityTab({ protection }: { protection: ProtectionController }) {
   const t = useProtectionText();
-  const { language } = useTranslation().i18n;
   const { events, severity, isLoadingEvents } = useStore(protection.state);
   useWhileSeen(protection.watchEvents);
 
   const isCurrent = events?.severity === severity;
-  const nothing = severity
-    ? t('nothingAtSeverity', { severity: severityLabel(severity, t).toLocaleLowerCase(language) })
-    : t('historyEmpty');
+  const nothing = severity ? t('nothingAtSeverity', { severity: severityWord(severity, t) }) : t('historyEmpty');
   return (
     <>
       <TkChips
@@ -81,7 +78,7 @@ function EventRow({ event }: { event: SentEntry<ProtectionEvent> }) {
   return (
     <TkRow
       className={`tk-row--card pr-event pr-event--${level}`}
-      titleExtra={<TkSeverity level={level}>{severityLabel(severity || 'LOW', t)}</TkSeverity>}
+      titleExtra={<TkSeverity level={level}>{severityWord(level, t)}</TkSeverity>}
       title={
         <>
           {desc || t('securityEvent')}

@@ -84,11 +84,6 @@ test('only the changed rule waits for the answer, and then all rules are read ag
 });
 
 test('a list is only called empty if the backend says so', async () => {
-  await open();
-  await press('tab', 'Quarantine');
-  expect(screen.getByRole('tablist').closest('.tk-tool')?.lastElementChild?.textContent).toMatch(/put it back\.$/);
-  cleanup();
-
   for (const list of ['stats', 'quarantine', 'trust', 'history']) fake.backend(`${PATH}/${list}`, failed(500, list));
   await open();
   for (const tab of ['Rules', 'Activity', 'Quarantine', 'Trusted']) {
@@ -96,6 +91,7 @@ test('a list is only called empty if the backend says so', async () => {
     expect(screen.queryByText(/^Nothing/)).toBeNull();
     screen.getByRole('alert');
   }
+  screen.getByText(/^Orvex never scans or blocks these files again/);
   fake.backend(`${PATH}/history`, { entries: [], total: 0 });
   await press('tab', 'Activity');
   screen.getByText(/^Nothing has been stopped/);

@@ -37,8 +37,8 @@ export default function ProtectionRulesWidget({ onBack }: ToolScreenProps) {
   const footnote = {
     rules: '',
     activity: '',
-    quarantine: quarantine?.length ? t(asked ? 'deletePermanentlyBody' : 'quarantineNote') : '',
-    trusted: trusted?.length ? t(asked ? 'goBackScanningBody' : 'trustedNote') : '',
+    quarantine: t(asked ? 'deletePermanentlyBody' : 'quarantineNote'),
+    trusted: t(asked ? 'goBackScanningBody' : 'trustedNote'),
   }[tab];
   return (
     <TkTool

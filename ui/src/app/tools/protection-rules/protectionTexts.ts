@@ -1,5 +1,5 @@
 /** Texts about dates and severities. */
-import type { TFunction } from 'i18next';
+import i18next, { type TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
 
@@ -39,3 +39,7 @@ export function severityLevel(severity: unknown): SeverityLevel {
 
 export const severityLabel = (severity: unknown, t: ProtectionText): string =>
   t(severity === '' ? 'allSeverities' : LEVEL_LABELS[severityLevel(severity)]);
+
+/** The severity within a sentence, or as a tag. */
+export const severityWord = (severity: unknown, t: ProtectionText): string =>
+  severityLabel(severity, t).toLocaleLowerCase(i18next.language);
