@@ -37,13 +37,13 @@ interface ToolStatusLine {
 const NOTHING: ToolStatusLine = { text: '', tone: '' };
 
 /** The tools whose status never changes. */
-const FIXED_LINES: Partial<Record<ToolId, TextKey>> = {
+const FIXED_LINES = {
   'link-inspector': 'tools.status.linkInspector',
   'file-encryption': 'tools.status.fileEncryption',
   'file-integrity': 'tools.status.fileIntegrity',
   'tls-inspector': 'tools.status.tlsInspector',
   'network-diagnostics': 'tools.status.networkDiagnostics',
-};
+} satisfies Partial<Record<ToolId, TextKey>>;
 
 export interface ToolSituation extends ToolAccess {
   statuses: ToolStatuses;
@@ -78,10 +78,8 @@ export function toolStatusLine(t: TFunction, tool: ToolRegistryEntry, situation:
       };
     case 'zivra':
       return zivraLine(t, situation);
-    default: {
-      const line = FIXED_LINES[tool.id];
-      return line ? { text: t(line), tone: '' } : NOTHING;
-    }
+    default:
+      return { text: t(FIXED_LINES[tool.id]), tone: '' };
   }
 }
 

@@ -8,6 +8,7 @@ import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
 import { scoreGrade, securityScore } from '../security/securityScore.ts';
 import { createStore } from '../store.ts';
+import { toolRegistry } from '../tools/toolRegistry.ts';
 import { buildTrayModel, type TrayConnection, type TrayInputs } from './trayModel.ts';
 import { TrayBridge } from './useTrayBridge.ts';
 
@@ -56,7 +57,7 @@ test.each<[Partial<TrayInputs>, object]>([
 
 test('the tray contains the available tools', () => {
   const ids = (changes: Partial<TrayInputs>) => buildTrayModel(t, { ...inputs, ...changes }).tools.map(({ id }) => id);
-  expect(ids({})).toHaveLength(11);
+  expect(ids({})).toEqual(toolRegistry.map(({ id }) => id).filter((id) => id !== 'zivra'));
   expect(ids({ connection: down, zivraEnabled: true })).not.toContain('rdp');
   expect(ids({ accountGateActive: true })).toEqual([]);
 });
