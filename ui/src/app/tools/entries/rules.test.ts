@@ -77,6 +77,8 @@ test('a note without a title is displayed with its first line, but stored withou
   const [untitled] = save(' ');
   expect(untitled).toMatchObject({ title: 'Untitled note' });
   expect(untitled && noteName(untitled, text)).toBe('First');
+  // The preview shows the complete line.
+  expect(untitled && noteName(untitled, 'x'.repeat(50))).toBe('x'.repeat(40));
   expect(save(`${'x'.repeat(39)}😀`)).toMatchObject([{ title: 'x'.repeat(39) }]);
 });
 

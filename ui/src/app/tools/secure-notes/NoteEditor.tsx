@@ -7,7 +7,6 @@ import { EntryForm, useEntryForm } from '../entries/EntryForm.tsx';
 import { cutText, typedText } from '../entries/entryText.ts';
 import type { ToolEntries } from '../entries/useEntries.ts';
 import { LIMITS, type NoteFields, type NoteForm, noteChange, noteFault, type SecureNote } from './note.ts';
-import './notes.css';
 
 const moveCursorToEnd = (field: HTMLTextAreaElement | null) =>
   field?.setSelectionRange(field.value.length, field.value.length);

@@ -6,6 +6,7 @@ import { useEntryScreen } from '../entries/useEntryScreen.ts';
 import { NoteEditor } from './NoteEditor.tsx';
 import { NoteList } from './NoteList.tsx';
 import { editNoteForm, type NoteForm, newNoteForm, noteName, type SecureNote, validNotes } from './note.ts';
+import './notes.css';
 
 /** Stores short private texts, each of them encrypted separately. */
 export default function SecureNotes({ onBack }: ToolScreenProps) {
