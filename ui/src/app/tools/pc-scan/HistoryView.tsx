@@ -46,7 +46,7 @@ export function HistoryView({ scan, onBack }: ScanViewProps) {
           <PastRunRow
             key={id}
             run={run}
-            onOpen={() => scan.openRun(id)}
+            onOpen={() => scan.openRun(run)}
             trailing={
               <TkIconButton
                 danger

@@ -55,6 +55,7 @@ const sent = (path: string) => fake.calls.filter((call) => call.path === path).m
 
 test('a scan is followed until its result is shown, even if its status cannot be read for a moment', async () => {
   await open();
+  fake.backend('/widgets/pc-scan/runs', { entries: [{ ...run, findingsCount: 0 }], total: 1 });
   fake.backend('/widgets/pc-scan/start', { runId: 'r' });
   const running = { state: 'running', mode: 'full', filesScanned: 250, filesTotal: 1000 };
   statuses = [{ ...running, filesTotal: 0 }, failed(503, { error: 'Gone for a moment.' }), running];
@@ -70,6 +71,17 @@ test('a scan is followed until its result is shown, even if its status cannot be
   await pass(1500);
   screen.getByText('No Threats Found');
   expect(screen.getByRole('status').textContent).toBe('Full Check · No Threats Found');
+});
+
+test('a scan that was started elsewhere is followed, and only called running until it ends', async () => {
+  await open();
+  fake.backend('/widgets/pc-scan/start', { ok: false, error: 'already_running' });
+  statuses = [{ state: 'running', runId: 'r' }];
+  await press('Start Full Check');
+  expect(screen.getByRole('alert').textContent).toBe('A scan is already running.');
+  await pass(1500);
+  screen.getByText('3 Threats Found');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('a scan that the end of the backend cuts off does not pass as the clean one before it', async () => {
@@ -138,7 +150,7 @@ test('findings stay in view until they are decided, however many clean checks ha
   screen.getByText('3 Threats Found');
   screen.getByText(/^Last check · Quick Check · .* no threats$/);
   await press(/^Full Check/);
-  screen.getByText(/1,200 items checked/);
+  screen.getByText(/^1,200 items checked in/);
   await press('Done');
   await press('History');
   expect(screen.getAllByRole('button', { name: /^Quick Check/ })).toHaveLength(20);

@@ -11,16 +11,15 @@ import { pageCount } from '../listPage.ts';
 import { HandledFindingRow, PcScanFindingRow } from './PcScanFindingRow.tsx';
 import { ScanScreen, type ScanViewProps } from './ScanScreen.tsx';
 import type { Finding, OpenedRun, PcScanController, PcScanState } from './scanController.ts';
-import { checkTitle, type RunFacts, type ScanText, scanRunSummary, useScanText } from './scanTexts.ts';
+import { checkTitle, type ScanText, scanRunSummary, useScanText } from './scanTexts.ts';
 
 /** The findings of a run, and the actions for them. */
 export function ResultsView({ scan, onBack }: ScanViewProps) {
   const t = useScanText();
-  const state = useStore(scan.state);
+  const { opened, acting, acted } = useStore(scan.state);
   const [trusting, setTrusting] = useState('');
-  const { opened, acting, acted } = state;
   if (!opened) return null;
-  const { findings, selection, handled } = opened;
+  const { about, findings, selection, handled } = opened;
   const shown = findings?.entries ?? [];
   const hasOpenFindings = findings !== null && findings.total > 0;
   const isShown = new Set(shown.map(({ id }) => id));
@@ -37,11 +36,11 @@ export function ResultsView({ scan, onBack }: ScanViewProps) {
         hasOpenFindings ? (
           <DecisionFooter shown={shown} selection={selection} acting={acting} onApply={apply} />
         ) : (
-          <SettledFooter scan={scan} mode={runOf(state)?.mode} />
+          <SettledFooter scan={scan} mode={about.mode} />
         )
       }
     >
-      <Verdict state={state} opened={opened} />
+      <Verdict {...opened} />
       {shown.length + settled.length > 0 && (
         <TkSectionLabel action={hasOpenFindings && <AllChecksButton scan={scan} />}>{t('foundItems')}</TkSectionLabel>
       )}
@@ -78,12 +77,11 @@ export function ResultsView({ scan, onBack }: ScanViewProps) {
   );
 }
 
-function Verdict({ state, opened: { findings, handled } }: { state: PcScanState; opened: OpenedRun }) {
+function Verdict({ about, findings, handled }: OpenedRun) {
   const t = useScanText();
-  const run = runOf(state);
-  const summary = run && scanRunSummary(run, t);
+  const summary = scanRunSummary(about, t);
   // Until the findings have been read, it is unknown whether there are any.
-  if (!findings) return <TkStatus Icon={PcScanIcon} title={checkTitle(t, run?.mode)} sub={summary} />;
+  if (!findings) return <TkStatus Icon={PcScanIcon} title={checkTitle(t, about.mode)} sub={summary} />;
   const { total: count } = findings;
   if (count > 0) {
     return (
@@ -92,12 +90,6 @@ function Verdict({ state, opened: { findings, handled } }: { state: PcScanState;
   }
   const title = t(handled.size > 0 ? 'allHandled' : 'noThreatsFound');
   return <TkStatus tone="ok" highlighted Icon={SecurityIcon} title={title} sub={summary} />;
-}
-
-/** The facts about the opened run. If it has only just ended, they come from the last status. */
-function runOf({ opened, runs, status }: PcScanState): RunFacts | undefined {
-  if (!opened) return undefined;
-  return runs?.entries.find(({ id }) => id === opened.id) ?? (status?.runId === opened.id ? status : undefined);
 }
 
 const ACTED_TEXTS = { quarantine: 'movedToQuarantine', ignore: 'ignoredCount', trust: 'trustedCount' } as const;

@@ -125,7 +125,7 @@ function LatestCheck({ scan }: { scan: PcScanController }) {
     ...about,
   };
   if (undecided === last) {
-    return <TkStatus {...threats} action={t('review')} onClick={() => scan.openRun(last.id ?? '')} />;
+    return <TkStatus {...threats} action={t('review')} onClick={() => scan.openRun(last)} />;
   }
   return (
     <>
@@ -137,7 +137,7 @@ function LatestCheck({ scan }: { scan: PcScanController }) {
 
 /** Findings that are older than the last check. */
 const UndecidedRun = ({ scan, run }: { scan: PcScanController; run: Run | undefined }) =>
-  run && <PastRunRow run={run} onOpen={() => scan.openRun(run.id ?? '')} trailing={<ChevronEndIcon size={16} />} />;
+  run && <PastRunRow run={run} onOpen={() => scan.openRun(run)} trailing={<ChevronEndIcon size={16} />} />;
 
 function lastCheckLine({ mode, startedAt, findingsCount = 0 }: Run, t: ScanText): string {
   const result = findingsCount > 0 ? t('findingsCount', counted(findingsCount)) : t('noThreatsShort');

@@ -33,6 +33,7 @@ export type Finding = SentEntry<PcScanFinding>;
 /** A run whose findings are shown. */
 export interface OpenedRun {
   id: string;
+  about: RunFacts;
   /** Null until they have been read. */
   findings: ListPage<Finding> | null;
   /** The ids of the selected findings, which are all on the current page. */
@@ -155,6 +156,8 @@ export class PcScanController {
     const { status: before } = this.#now;
     const followed = before?.state === 'running' ? before : null;
     const hasEnded = followed !== null || this.#awaited !== null;
+    // For example, that a scan is already running.
+    if (hasEnded) this.failures.clear();
     if (hasEnded || !isFirst) void this.#readSchedule();
     const runs = hasEnded || !isFirst ? await this.showRuns(0) : undefined;
     if (round !== this.#rounds.status) return;
@@ -165,10 +168,11 @@ export class PcScanController {
     const id = followed?.runId || this.#awaited || status.runId;
     const isOwn = this.#awaited === '' || this.#awaited === id;
     this.#awaited = null;
-    const recorded = id === status.runId ? status : runs?.entries.find((run) => run.id === id);
+    const listed = runs?.entries.find((run) => run.id === id);
+    const recorded = listed ?? (id === status.runId ? status : null);
     if (id && recorded) {
       this.#change({ ended: recorded });
-      if (isOwn) this.openRun(id);
+      if (isOwn) this.openRun({ ...recorded, id });
     } else {
       this.#change({ ended: { ...followed, state: INTERRUPTED }, opened: null, showsHistory: false });
     }
@@ -221,8 +225,8 @@ export class PcScanController {
 
   // ---- Findings ----
 
-  openRun = (id: string): void => {
-    this.#leaveView({ opened: { id, findings: null, selection: new Set(), handled: new Map() } });
+  openRun = ({ id = '', ...about }: RunFacts & { id?: string }): void => {
+    this.#leaveView({ opened: { id, about, findings: null, selection: new Set(), handled: new Map() } });
     void this.showFindings(0);
   };
 
