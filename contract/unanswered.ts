@@ -1,8 +1,12 @@
-/** The errors of requests that the backend did not answer. They would not help users, so pages replace them. */
+/** Why the backend did not answer a request. Pages get errors as texts, and recognise these by their first words. */
+const REASONS = { timeout: 'Python IPC timeout', reset: 'Python bridge reset', closed: 'Python bridge closed' };
+
 export const UNANSWERED = {
-  timeout: (ms: number) => `Python IPC timeout (${ms}ms)`,
-  reset: (requestId: unknown) => `Python bridge reset before request ${requestId} completed`,
-  closed: (requestId: unknown) => `Python bridge closed before request ${requestId} completed`,
+  timeout: (ms: number) => `${REASONS.timeout} (${ms}ms)`,
+  reset: (requestId: unknown) => `${REASONS.reset} before request ${requestId} completed`,
+  closed: (requestId: unknown) => `${REASONS.closed} before request ${requestId} completed`,
 };
 
-export const isUnanswered = (text: string): boolean => /python (bridge|ipc)/i.test(text);
+/** Undefined for any other error. */
+export const whyUnanswered = (error: string): keyof typeof REASONS | undefined =>
+  (['timeout', 'reset', 'closed'] as const).find((reason) => error.includes(REASONS[reason]));

@@ -1,5 +1,5 @@
 import { t } from 'i18next';
-import { isUnanswered, OWN_TEXT_NAMES, OWN_TEXTS } from '../../../contract/index.ts';
+import { OWN_TEXT_NAMES, OWN_TEXTS, whyUnanswered } from '../../../contract/index.ts';
 import { noAnswer } from './patience.ts';
 import { errorText } from './requests.ts';
 
@@ -11,7 +11,7 @@ const NAMES = new Map(OWN_TEXT_NAMES.map((name) => [OWN_TEXTS[name] as string, n
  */
 export function shownError(error: unknown, fallback = ''): string {
   const text = errorText(error);
-  if (isUnanswered(text)) return noAnswer().message;
+  if (whyUnanswered(text)) return noAnswer().message;
   const name = NAMES.get(text);
   return name ? t(name) : text || fallback;
 }

@@ -1,4 +1,5 @@
 /** The start-up data: the access profiles, the connection logs, and the selected profile. */
+import { whyUnanswered } from '../../../../contract/index.ts';
 import { errorText, fetchEndpointRecord } from '../requests.ts';
 import type { PageKey } from '../routes.ts';
 import {
@@ -43,15 +44,11 @@ export async function fetchStartupData(): Promise<LoadedStartup> {
     logs: await fetchConnectionLogs(),
   });
   return load().catch((error) => {
-    if (isStartupRetryError(error)) return load();
+    const reason = whyUnanswered(errorText(error));
+    // The backend is restarted for the next request. After a reset, the whole start-up is repeated.
+    if (reason === 'timeout' || reason === 'closed') return load();
     throw error;
   });
-}
-
-/** The backend ended during the request. It is restarted for the next one. */
-function isStartupRetryError(error: unknown): boolean {
-  const text = errorText(error).toLowerCase();
-  return ['python ipc timeout', 'python bridge closed', 'python bridge error'].some((known) => text.includes(known));
 }
 
 export function buildStartupData({ appVariables, logs }: LoadedStartup): StartupData {
