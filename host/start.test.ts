@@ -13,10 +13,13 @@ import type { HostEnvironment } from './environment.ts';
 import { startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
+/** Leaves lists unanswered, but tells how many it has received. */
 const BACKEND = `#!${process.execPath}
+let lists = 0;
 require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
   const { requestId, path } = JSON.parse(line);
-  console.log(JSON.stringify({ requestId, ok: true, status: 200, body: path }));
+  if (path === '/widgets/entries') lists += 1;
+  else console.log(JSON.stringify({ requestId, ok: true, status: 200, body: path === '/lists' ? lists : path }));
 });`;
 
 let dir: string;
@@ -55,7 +58,7 @@ beforeEach(() => {
   };
 });
 
-test('a page reaches the backend, and quitting closes everything', async () => {
+test('a page reaches the backend; quitting closes everything and clears a copied password', async () => {
   const host = await startHost(environment);
   const [mainWindow] = desktop.windows;
   const { bridge } = environment.options ?? {};
@@ -76,11 +79,24 @@ test('a page reaches the backend, and quitting closes everything', async () => {
   desktop.resume();
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');
 
+  await bridge.request(mainWindow, 'copy-secret', ['a password']);
   host?.quit();
+  expect(desktop.copied).toBe('');
   await eventually(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
   expect(desktop.closed).toBe(true);
   expect(readdirSync(join(dir, 'orvex'))).toEqual([]);
   expect(environment.relaunch).not.toHaveBeenCalled();
+});
+
+test('the list of a tool waits until the backend has saved the previous one', async () => {
+  const host = await startHost(environment);
+  const [mainWindow] = desktop.windows;
+  const ask = (request: object) =>
+    environment.options?.bridge.request(mainWindow as never, 'request-endpoint', [request]);
+  const save = { path: '/widgets/entries', method: 'POST' };
+  for (const list of [save, save]) void ask(list);
+  await eventually(async () => expect(await ask({ path: '/lists' })).toMatchObject({ body: 1 }));
+  host?.quit();
 });
 
 test('a later start brings the window forward and opens its file', async () => {
