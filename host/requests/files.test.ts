@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
@@ -43,8 +52,26 @@ test('a text is saved where the user chooses, unless the user cancels', async ()
   expect(await requests['save-text-file'](page, {})).toEqual({ error: expect.stringContaining('EISDIR') });
 
   // If writing fails, the old file is kept.
+  async function* interrupted() {
+    yield 'ne';
+    throw new Error('The disk is full.');
+  }
   services.platform.dialogAnswers.push([path]);
-  mkdirSync(`${path}.${process.pid}.part`);
-  expect(await requests['save-text-file'](page, { content: 'new' })).toHaveProperty('error');
+  expect(await requests['save-text-file'](page, { content: interrupted() as never })).toHaveProperty('error');
   expect(readFileSync(path, 'utf8')).toBe('a;b');
+  expect(readdirSync(services.dir)).toEqual(['export.csv']);
+});
+
+test('others cannot read a saved text, also if they have prepared files for it', async () => {
+  const folder = join(services.dir, 'shared');
+  const path = join(folder, 'export.csv');
+  const prepared = [`${path}.${process.pid}.part`, join(services.dir, 'theirs')] as const;
+  mkdirSync(folder);
+  for (const file of prepared) writeFileSync(file, '');
+  symlinkSync(prepared[1], path);
+  services.platform.dialogAnswers.push([path]);
+  expect(await requests['save-text-file'](page, { content: 'secret' })).toEqual({ path });
+  expect(readFileSync(path, 'utf8')).toBe('secret');
+  expect(lstatSync(path).mode & 0o777).toBe(0o600);
+  expect(prepared.map((file) => readFileSync(file, 'utf8'))).toEqual(['', '']);
 });

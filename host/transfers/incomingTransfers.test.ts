@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
 import { connect, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -110,7 +110,7 @@ test('a file can only be saved in the chosen folder, and never replaces another 
   await eventually(() => expect(answers.splice(0)).toHaveLength(4));
   expect(services.broadcasts).toEqual([]);
 
-  writeFileSync(join(folder, 'plan, final.pdf'), 'mine');
+  symlinkSync('elsewhere', join(folder, 'plan, final.pdf'));
   ask(QUESTION);
   await told(1);
   answer('Y', QUESTION, folder);

@@ -1,5 +1,5 @@
 /** Where to save a colleague's file. The listener uses the name that the sender has chosen. */
-import { existsSync, mkdirSync } from 'node:fs';
+import { lstatSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** With a separator, the name would choose its own folder. */
@@ -10,7 +10,8 @@ export const isPath = (fileName: string): boolean => /\/|^\.{1,2}$/.test(fileNam
  * files that are still arriving. Throws if the folder cannot be created.
  */
 export function freePlace(folder: string, fileName: string, promised: ReadonlySet<string>): string {
-  const isTaken = (path: string) => promised.has(path) || existsSync(path);
+  // A link may lead to a file that does not exist yet, which would then be written elsewhere.
+  const isTaken = (path: string) => promised.has(path) || lstatSync(path, { throwIfNoEntry: false }) !== undefined;
   let place = folder;
   for (let number = 2; fileName && isTaken(join(place, fileName)); number += 1) {
     place = join(folder, `${fileName} (${number})`);
