@@ -6,6 +6,7 @@ export * from './endpoints.ts';
 export * from './ownTexts.ts';
 export * from './pythonLiteral.ts';
 export * from './remoteSessions.ts';
+export * from './shownName.ts';
 export * from './tools.ts';
 export * from './transferQuestion.ts';
 export * from './unanswered.ts';

@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { shownName } from '../contract/index.ts';
 import type { Bus } from './dbus/bus.ts';
 import type { DesktopShell } from './types.ts';
 
@@ -42,7 +43,7 @@ async function open(target: string): Promise<string> {
   opener.unref();
   const ended = new Promise<string>((resolve) => {
     opener.once('error', () => resolve('The program xdg-open is missing (package xdg-utils).'));
-    opener.once('exit', (code) => resolve(code === 0 ? '' : `No program on this desktop opens ${target}.`));
+    opener.once('exit', (code) => resolve(code === 0 ? '' : `No program on this desktop opens ${shownName(target)}.`));
   });
   return Promise.race([ended, sleep(OPENING_MS, '', { ref: false })]);
 }

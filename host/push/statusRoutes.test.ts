@@ -18,7 +18,7 @@ test.each<[string, BackendRecord, PushStep[]]>([
   ],
   [
     'a notification',
-    { type: 'notification', notification: { id: 4, message: `  two\n\n lines ${'x'.repeat(500)}`, source: 'x' } },
+    { type: 'notification', notification: { id: 4, message: `  two\n\0 lines ${'x'.repeat(500)}`, source: 'x' } },
     [
       {
         send: 'notification-created',

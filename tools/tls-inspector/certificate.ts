@@ -1,7 +1,7 @@
 /** Describes certificates for the TLS inspector. */
 import { X509Certificate } from 'node:crypto';
 import type { DetailedPeerCertificate } from 'node:tls';
-import type { CertificateSummary } from '../../contract/index.ts';
+import { type CertificateSummary, shownName } from '../../contract/index.ts';
 import { children, type DerElement, decodeOid, readTlv } from './der.ts';
 
 const SIGNATURES: Record<string, string> = {
@@ -44,7 +44,7 @@ export function describeCertificate(certificate: DetailedPeerCertificate): Certi
 }
 
 /** Repeated attributes are a list. */
-const firstValue = (value: string | string[] | undefined): string => [value].flat()[0] ?? '';
+const firstValue = (value: string | string[] | undefined): string => shownName([value].flat()[0] ?? '');
 
 /** Parses Node.js's format, "DNS:a.example, IP Address:10.0.0.1", in which ambiguous values are quoted. */
 export function dnsNames(alternativeNames = ''): string[] {

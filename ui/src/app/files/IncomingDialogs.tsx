@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { withoutTurns } from '../../../../contract/index.ts';
+import { shownName } from '../../../../contract/index.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { ModalAbout } from '../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
@@ -107,7 +107,7 @@ function TransferReceivedModal({ path, onClose }: { path: string; onClose: () =>
       <ModalAbout icon={SuccessIcon} tone="green" kicker={t('files.received.kicker')}>
         {t('files.received.success')}
       </ModalAbout>
-      <Place label={t('files.received.savedTo')} path={withoutTurns(path)} />
+      <Place label={t('files.received.savedTo')} path={path} />
     </ModalDialog>
   );
 }
@@ -132,7 +132,7 @@ const Place = ({ label, path, children }: { label: string; path: string; childre
   <div className="files-dialog__place">
     <div>
       <small>{label}</small>
-      <p title={path}>{path}</p>
+      <p title={shownName(path)}>{shownName(path)}</p>
     </div>
     {children}
   </div>
@@ -142,6 +142,6 @@ const Place = ({ label, path, children }: { label: string; path: string; childre
 function withValues(text: string, values: Record<string, string>): ReactNode[] {
   return text.split(/\{\{\s*(\w+)\s*\}\}/).map((part, at) => {
     // biome-ignore lint/suspicious/noArrayIndexKey: the text does not change
-    return at % 2 ? <bdi key={at}>{values[part] ?? part}</bdi> : part;
+    return at % 2 ? <bdi key={at}>{shownName(values[part] ?? part)}</bdi> : part;
   });
 }

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { counted } from '../counted.ts';
 import { UsersIcon } from '../kit/icons.ts';
 import type { PlaceInList } from '../kit/LongList.tsx';
@@ -37,7 +38,7 @@ export function RecipientRow({ item, place, selected, recent, onSelect }: Recipi
       <TkAvatar letter={recipientInitials(name)} Icon={group && UsersIcon} />
       <span className="tk-row__copy">
         <span className="tk-row__title">
-          <strong>{name}</strong>
+          <strong>{shownName(name)}</strong>
           {recent && <UiChip tone="cyan">{t('files.filter.recent')}</UiChip>}
         </span>
         {detail && <span className="tk-row__detail">{detail}</span>}

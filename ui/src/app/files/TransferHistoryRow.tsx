@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { CompanyDriveIcon, FolderIcon, ReceivedFileIcon, SentFileIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
@@ -14,7 +15,8 @@ const DONE = { received: 'files.status.received', sent: 'files.status.sent', dri
 export function TransferHistoryRow({ record }: { record: TransferRecord }) {
   const { t, i18n } = useTranslation();
   const isolate = useIsolation();
-  const { kind, outcome, fileName, fileSize, at, detail, savedPath } = record;
+  const { kind, outcome, fileSize, at, detail, savedPath } = record;
+  const fileName = shownName(record.fileName);
   const isDone = outcome === 'success';
   const facts = [
     t(DIRECTIONS[kind], { peers: isolate(historyPeersText(record.peers, t)) }),

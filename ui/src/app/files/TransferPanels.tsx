@@ -232,7 +232,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
       status={isDone ? t('files.panel.sharedStatus') : `${isolate(fileName)} · ${isolate(formatBytes(fileSize))}`}
       itemsTitle={t('files.panel.recipients')}
       items={[
-        ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: name, ...shown })),
+        ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: isolate(name), ...shown })),
         ...groups.map((name) => ({
           key: `group:${name}`,
           isUser: true,
@@ -240,7 +240,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
           ...shown,
         })),
       ]}
-      footer={fileName}
+      footer={isolate(fileName)}
       actions={
         isDone
           ? [

@@ -1,9 +1,4 @@
-import {
-  parseTransferQuestion,
-  type TransferQuestion,
-  transferQuestionOf,
-  withoutTurns,
-} from '../../../../contract/index.ts';
+import { parseTransferQuestion, type TransferQuestion, transferQuestionOf } from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { repairedUtf8 } from '../vpn/profileText.ts';
 
@@ -19,10 +14,8 @@ export interface QkdReceiveRequest extends TransferQuestion {
 /** A question in an unknown format is split at its commas. If there are too few parts, all fields are empty. */
 export function parseQkdReceiveMessage(text: string): TransferQuestion {
   const [sender = '', file = '', ...size] = text.split(',');
-  const known = parseTransferQuestion(text);
   const unknown = size.length > 0 ? transferQuestionOf(sender, file, size.join()) : transferQuestionOf('', '', '');
-  const question = known ?? unknown;
-  return { ...question, fileName: withoutTurns(question.fileName) };
+  return parseTransferQuestion(text) ?? unknown;
 }
 
 const NAME_LENGTH = 20;

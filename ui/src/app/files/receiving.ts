@@ -1,6 +1,6 @@
 /** The steps of receiving a file from a colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
-import { normalizeTransferId, type QkdPromptResponse, withoutTurns } from '../../../../contract/index.ts';
+import { normalizeTransferId, type QkdPromptResponse } from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { UNREAD_MS } from '../kit/dialog/unread.ts';
 import { parseQkdReceiveMessage, type QkdReceiveRequest, repairPathText } from './receiveQuestion.ts';
@@ -176,7 +176,7 @@ function readLine(state: ReceivingState, line: string, prompt = ''): ReceivingSt
   }
   const savedPath = repairPathText(/^file saved to:(.*)/is.exec(line)?.[1] ?? '');
   if (!savedPath) return unchanged;
-  const fileName = withoutTurns(fileNameOfPath(savedPath));
+  const fileName = fileNameOfPath(savedPath);
   const arrived =
     transfers.findLast((transfer) => isAbout(transfer) && transfer.fileName === fileName) ?? running.at(-1);
   const next = { ...state, savedPath, lastSavedPath: savedPath, failed: false };
@@ -200,7 +200,7 @@ function end(
   const record: ReceiveRecord = {
     kind: 'received',
     outcome,
-    fileName: fileName || withoutTurns(fileNameOfPath(savedPath)),
+    fileName: fileName || fileNameOfPath(savedPath),
     fileSize: bytesOf(size),
     peers: senderId || senderName ? [{ id: senderId, name: senderName }] : [],
     detail,

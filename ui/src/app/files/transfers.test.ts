@@ -181,10 +181,8 @@ test('files that arrive at the same time do not affect each other', () => {
   expect(receive(...both, stop, stopped(true)).records).toHaveLength(2);
 });
 
-test('a file cannot be accepted unread, and its name cannot turn the text around it', () => {
-  const early: ReceivingEvent = { ...yes, at: 499 };
-  const { state, answers } = receive(ask('From: eve, File: plan\u202efdp.exe, Size: 5'), early);
-  expect([state.question?.fileName, answers]).toEqual(['planfdp.exe', []]);
+test('a file cannot be accepted unread', () => {
+  expect(receive(asked, { ...yes, at: 499 }).answers).toEqual([]);
 });
 
 test.each<[string, ReceivingEvent, string]>([

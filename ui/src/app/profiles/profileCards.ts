@@ -1,6 +1,7 @@
 /** The access profiles, as they are shown in the list. */
 import { t } from 'i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
+import { shownName } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { asksForMfa } from '../vpn/connectionContext.ts';
 import { type AccessProfileRecord, isSameEnrolment, type ProfileEntry, profileNames } from '../vpn/startupSelection.ts';
@@ -43,7 +44,7 @@ export function buildProfileCards(records: AccessProfileRecord[], selected: Prof
     };
     return {
       key: [identity.email.toLowerCase(), ...Object.values(identity).slice(1), index].join('|'),
-      displayName: names[index] ?? '',
+      displayName: shownName(names[index] ?? ''),
       email: profileEmailLabel(known(record.email)) || t('shell.profiles.imported'),
       company: known(record.company_name),
       gatewayName: plainText(record.gateway_name),

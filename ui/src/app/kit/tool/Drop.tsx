@@ -1,4 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { shownName } from '../../../../../contract/index.ts';
 import { formatBytes } from '../bytes.ts';
 import { droppedFilePaths } from '../droppedFiles.ts';
 import { focusWhenLost } from '../focusWhenLost.ts';
@@ -51,6 +52,7 @@ export function TkDrop(props: TkDropProps) {
     );
   }
 
+  const name = shownName(file.name);
   const FileKindIcon = file.Icon ?? FileIcon;
   const size = file.detail ?? (Number.isFinite(file.size) ? formatBytes(file.size) : '');
   return (
@@ -59,7 +61,7 @@ export function TkDrop(props: TkDropProps) {
         <FileKindIcon />
       </span>
       <span className="tk-drop__copy">
-        <strong title={file.name}>{file.name}</strong>
+        <strong title={name}>{name}</strong>
         {size && <small className="tk-drop__size">{size}</small>}
       </span>
       {onBrowse && (

@@ -2,13 +2,13 @@ import { useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
-import { fileTitle } from '../../fileNameOfPath.ts';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { GenerateIcon, HideIcon, ShowIcon } from '../../kit/icons.ts';
 import { TkIconButton, TkTextButton } from '../../kit/tool/Buttons.tsx';
 import { TkField, TkForm } from '../../kit/tool/Field.tsx';
 import { TkNotice } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
+import { FileTitle } from '../FileTitle.tsx';
 import { passwordLists } from '../passwords/passwordLists.ts';
 import { StrengthLine } from '../passwords/StrengthLine.tsx';
 import { suggestPassphrase } from '../passwords/suggestPassphrase.ts';
@@ -119,7 +119,9 @@ function OutputFolder({ encryption, state: { outputFolder, job } }: EncryptionPa
     <>
       <div className="file-encryption__folder">
         <span>{t('fileCrypto.form.saveIn')}</span>
-        <strong title={outputFolder}>{fileTitle(outputFolder)}</strong>
+        <strong>
+          <FileTitle path={outputFolder} />
+        </strong>
         <TkTextButton disabled={job !== null} onClick={() => void change()}>
           {t('fileCrypto.form.change')}
         </TkTextButton>

@@ -6,6 +6,7 @@ import { focusWhenLost } from '../../kit/focusWhenLost.ts';
 import { FolderIcon, LockIcon, OpenIcon, SuccessIcon, UnlockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkPanel, TkRow, TkStatus } from '../../kit/tool/Rows.tsx';
+import { FileTitle } from '../FileTitle.tsx';
 import { useDesktop } from '../useDesktop.tsx';
 import { folderOfPath } from './encryptionState.ts';
 
@@ -44,7 +45,7 @@ export function MadeFile({ mode, output }: { mode: FileCryptoMode; output: strin
       <TkPanel>
         <TkRow
           leading={<TkAvatar Icon={isOpen ? UnlockIcon : LockIcon} />}
-          title={<span title={output}>{fileTitle(output)}</span>}
+          title={<FileTitle path={output} />}
           sub={t('fileCrypto.done.savedIn', { folder: fileTitle(folderOfPath(output)) })}
         />
         <div ref={comeIntoView} className="file-encryption__made-actions">

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { shownName } from '../../../../../contract/index.ts';
 
 export const shortened = (text: string, length: number): string =>
   text.length > length ? `${text.slice(0, length)}…` : text;
@@ -8,7 +9,7 @@ export const shortened = (text: string, length: number): string =>
  */
 export function quoted(value: string | number): string | number {
   if (typeof value === 'number') return value;
-  const text = shortened(value, 200);
+  const text = shortened(shownName(value), 200);
   const mayTurn = i18next.dir() === 'rtl' || /[^\0-\x7f]/.test(text);
   return mayTurn ? `\u2066${text}\u2069` : text;
 }

@@ -1,5 +1,6 @@
 /** The entries of the password vault, and how they are displayed. */
 import type { TFunction } from 'i18next';
+import { shownName } from '../../../../../contract/index.ts';
 import { asText } from '../../requests.ts';
 import { cutText, timeOf } from '../entries/entryText.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
@@ -44,11 +45,13 @@ export function validVaultEntries(stored: readonly StoredEntry[]): VaultEntry[] 
 const withoutWww = (text: string) => text.replace(/^www\./i, '');
 const withoutScheme = (text: string) => text.replace(/^https?:\/\//i, '');
 
-export const vaultDisplayUrl = (t: TFunction, { url, label }: Pick<VaultContent, 'url' | 'label'>): string =>
-  withoutWww(withoutScheme((url || label || t('widgets.content.passwordVault.noUrl')).trim())).replace(/\/$/, '');
+export function vaultDisplayUrl(t: TFunction, { url, label }: Pick<VaultContent, 'url' | 'label'>): string {
+  const address = shownName(url || label || t('widgets.content.passwordVault.noUrl')).trim();
+  return withoutWww(withoutScheme(address)).replace(/\/$/, '');
+}
 
 export const vaultDisplayUser = (t: TFunction, { username }: Pick<VaultContent, 'username'>): string =>
-  (username || t('widgets.content.passwordVault.noUser')).trim();
+  shownName(username || t('widgets.content.passwordVault.noUser')).trim();
 
 export const vaultEntryLetter = (displayUrl: string): string => /[a-z0-9]/i.exec(displayUrl)?.[0].toUpperCase() ?? '?';
 

@@ -6,6 +6,7 @@ import type {
   PcScanRun,
   PcScanSchedule,
 } from '../../../../../contract/endpoints/pcScan.ts';
+import { shownName } from '../../../../../contract/index.ts';
 import { type Clock, systemClock } from '../../clock.ts';
 import { fetchEndpointRecord } from '../../requests.ts';
 import { awaitJob, type JobReply, pageQuery, readPage, requireSuccess, withErrorText } from '../protectionService.ts';
@@ -45,7 +46,7 @@ export const fetchPcScanStatus = (): Promise<PcScanStatus> =>
       filesScanned: Number(status.filesScanned) || 0,
       filesTotal: Number(status.filesTotal) || 0,
       findingsCount: Number(status.findingsCount) || 0,
-      currentPath: String(status.currentPath || ''),
+      currentPath: shownName(String(status.currentPath || '')),
       startedAt: String(status.startedAt || ''),
       finishedAt: String(status.finishedAt || ''),
       etaSeconds: Number(status.etaSeconds) || 0,

@@ -1,4 +1,5 @@
 import type { ProtectionEvent } from '../../../../../contract/endpoints/protectionRules.ts';
+import { shownName } from '../../../../../contract/index.ts';
 import { TkChips } from '../../kit/tool/Choices.tsx';
 import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { TkRow, TkSeverity } from '../../kit/tool/Rows.tsx';
@@ -85,7 +86,7 @@ function EventRow({ event }: { event: SentEntry<ProtectionEvent> }) {
           {repeat > 1 && <span className="pr-event__repeat"> ×{repeat.toLocaleString()}</span>}
         </>
       }
-      sub={detail && <bdi>{detail}</bdi>}
+      sub={detail && <bdi>{shownName(detail)}</bdi>}
     >
       <small className="pr-event__when">
         <Facts of={[formatEventTime(timestamp), engine]} />

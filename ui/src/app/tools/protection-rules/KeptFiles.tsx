@@ -1,11 +1,11 @@
 import { type Dispatch, type ReactNode, type SetStateAction, useRef, useState } from 'react';
-import { fileTitle } from '../../fileNameOfPath.ts';
 import { useReturningFocus } from '../../kit/dialog/focus.ts';
 import { CheckIcon, type IconComponent, QuarantineIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
 import { useStore } from '../../store.ts';
 import { Facts } from '../Facts.tsx';
+import { FileTitle } from '../FileTitle.tsx';
 import { ListPager } from '../ListPager.tsx';
 import { listPageOf, placeInList } from '../listPage.ts';
 import type { ProtectionController } from './protectionController.ts';
@@ -134,7 +134,7 @@ const FileRow = ({ Icon, path, about, children }: FileRowProps) => (
   <TkRow
     className="tk-row--card pr-file"
     leading={<TkAvatar Icon={Icon} />}
-    title={<span title={path}>{fileTitle(path)}</span>}
+    title={<FileTitle path={path} />}
     sub={<Facts of={about} />}
     trailing={children}
   />

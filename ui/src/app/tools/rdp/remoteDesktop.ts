@@ -1,7 +1,7 @@
 /** The state and the actions of the Remote Desktop tool: the list of computers, the request, and the session. */
 import { t } from 'i18next';
 import type { RdpPeer, SessionType } from '../../../../../contract/endpoints/remoteSessions.ts';
-import type { RdpPolicyEvent, RdpSessionEvent } from '../../../../../contract/index.ts';
+import { type RdpPolicyEvent, type RdpSessionEvent, shownName } from '../../../../../contract/index.ts';
 import type { Clock } from '../../clock.ts';
 import { isSame } from '../../isSame.ts';
 import { createPageLog } from '../../pageLog.ts';
@@ -88,7 +88,7 @@ const CODE_REFUSALS = ['access_code_rejected', 'unattended_off'];
 const log = createPageLog('rdp-widget');
 
 export const peerName = (peer: RdpPeer): string =>
-  peer.display_name || peer.device_id || peer.email || t('widgets.content.rdp.unknownDevice');
+  shownName(peer.display_name || peer.device_id || peer.email || t('widgets.content.rdp.unknownDevice'));
 
 export type RemoteDesktop = ReturnType<typeof createRemoteDesktop>;
 
