@@ -26,8 +26,8 @@ const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [
   ['generic', ['password'], ['label', 'name', 'website', 'url']],
 ];
 
-export function detectPasswordCsvFormat(normalizedHeaders: readonly string[]): VaultCsvFormat | '' {
-  const names = new Set(normalizedHeaders);
+export function detectPasswordCsvFormat(columns: readonly string[]): VaultCsvFormat | '' {
+  const names = new Set(columns);
   const fits = LAYOUTS.find(([, ...groups]) => groups.every((group) => group.some((name) => names.has(name))));
   return fits?.[0] ?? '';
 }
@@ -39,20 +39,14 @@ export interface ImportedEntry extends VaultContent {
   password: string;
 }
 
-const first = (record: CsvRecord, ...names: string[]): string =>
-  names.map((name) => record.get(name)).find(Boolean) ?? '';
+const first = (record: CsvRecord, ...names: string[]): string => names.map(record).find(Boolean) ?? '';
 const passwordIn = (record: CsvRecord): string => first(record, 'login_password', 'password');
 
 /** Stands for characters that could not be read because the file is damaged. */
 const DAMAGED = '\ufffd';
 
 /** Null if the password cannot be stored unchanged. */
-function importedPasswordEntry(
-  t: TFunction,
-  record: CsvRecord,
-  format: VaultCsvFormat,
-  now: number,
-): ImportedEntry | null {
+function importedPasswordEntry(t: TFunction, record: CsvRecord, source: string, now: number): ImportedEntry | null {
   const name = first(record, 'name', 'label', 'title', 'website', 'login_uri', 'url');
   const label = cutText((name || t('widgets.content.passwordVault.importedPasswordLabel')).trim(), LIMITS.label);
   const password = passwordIn(record);
@@ -64,7 +58,7 @@ function importedPasswordEntry(
     username: first(record, 'login_username', 'username', 'email', 'login').trim(),
     url: first(record, 'login_uri', 'url', 'website').trim(),
     notes: first(record, 'notes', 'note').trim(),
-    source: passwordCsvFormatLabel(t, format),
+    source,
     createdAt: now,
   };
 }
@@ -79,12 +73,13 @@ export interface PasswordImport {
 
 /** Throws errors with messages for the user. */
 export function parsePasswordImport(t: TFunction, text: string, now = Date.now()): PasswordImport {
-  const { normalizedHeaders, records } = parseCsvTable(text);
-  const format = detectPasswordCsvFormat(normalizedHeaders);
+  const { columns, records } = parseCsvTable(text);
+  const format = detectPasswordCsvFormat(columns);
   if (!format) throw new Error(t('widgets.content.passwordVault.unsupportedFormat'));
+  const source = passwordCsvFormatLabel(t, format);
   const withPassword = records.filter(passwordIn);
   // Each entry is slightly older than the previous one, so that the list keeps the order of the file.
-  const entries = withPassword.flatMap((record, at) => importedPasswordEntry(t, record, format, now - at) ?? []);
+  const entries = withPassword.flatMap((record, at) => importedPasswordEntry(t, record, source, now - at) ?? []);
   if (entries.length === 0) throw new Error(t('widgets.content.passwordVault.noImportable'));
   return { format, entries, refused: withPassword.length - entries.length };
 }

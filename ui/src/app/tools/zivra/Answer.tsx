@@ -51,10 +51,14 @@ export const Answer = memo(({ text }: { text: string }) => (
   </div>
 ));
 
+/** A line that opens so many lists and quotes. It would take minutes to find out that they cannot be rendered. */
+const TOO_DEEP = /^(?:[ \t]*(?:[-+*>]|\d+[.)])[ \t]){100}/m;
+
 /**
  * Text that is nested too deeply to be rendered is shown as written. Otherwise, the conversation could not be opened.
  */
 function formatted(text: string): ReactNode {
+  if (TOO_DEEP.test(text)) return text;
   try {
     return Markdown({ remarkPlugins: PLUGINS, components: PARTS, children: text });
   } catch {

@@ -289,7 +289,14 @@ test('an answer cannot load or run anything, and its web links open in the brows
   expect(open).toHaveBeenCalledExactlyOnceWith('https://www.example.com/');
 });
 
-test('an answer that cannot be rendered is shown as written', () => {
-  const answer = '>'.repeat(4000);
+test.each([
+  ['quotes', '>'.repeat(4000)],
+  ['lists', `${'- '.repeat(8000)}deep`],
+])('%s that are nested too deeply to be rendered are shown as written', (_kind, answer) => {
   expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
+});
+
+test('the short rows of a wide table are not filled up', () => {
+  const table = `${'|a'.repeat(200)}|\n${'|-'.repeat(200)}|\n${'|b|\n'.repeat(200)}`;
+  expect(render(<Answer text={table} />).container.querySelectorAll('td')).toHaveLength(200);
 });
