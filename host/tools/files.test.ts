@@ -1,5 +1,6 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createFakeServices } from '../testing/fakeServices.ts';
 import { createToolFiles } from './files.ts';
 
@@ -22,4 +23,17 @@ test('file dialogs start in an existing folder, and the number of files is limit
   expect(await requests['tools-open-file'](page, dir)).toBe('missing');
   expect(await requests['tools-show-in-folder'](page, join(dir, 'gone'))).toBe(false);
   expect(platform.opened).toEqual([]);
+});
+
+test('a file opens in its program, unless the desktop would run it as one', async () => {
+  const { platform, dir } = createFakeServices();
+  const { requests } = createToolFiles({ platform }).handlers;
+  const openPath = vi.spyOn(platform.shell, 'openPath');
+  const paths = ['invoice.pdf', 'invoice\u202efdp.desktop'].map((name) => join(dir, name));
+  for (const path of paths) {
+    writeFileSync(path, '');
+    expect(await requests['tools-open-file'](undefined as never, path)).toBe('');
+  }
+  expect(openPath.mock.calls).toEqual([[paths[0]]]);
+  expect(platform.opened).toEqual(paths);
 });
