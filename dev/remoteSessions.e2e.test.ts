@@ -56,7 +56,7 @@ test("shows another computer's screen, and sends it keys and clicks", async () =
   expect(viewer.window.destroyed).toBe(true);
 });
 
-test('opens a terminal on another computer, with its colours', async () => {
+test('opens a terminal on another computer, with its colours, and pastes only what can be seen', async () => {
   const { main } = client;
   await findBruno();
   await main.click('Terminal');
@@ -69,6 +69,14 @@ test('opens a terminal on another computer, with its colours', async () => {
   await terminal.waitFor('hello\nana@remote');
   const colour = 'getComputedStyle(document.querySelector(".xterm-fg-2")).color';
   expect(await terminal.window.run(colour)).toBe('rgb(74, 222, 128)');
+
+  // A copied text may hide keys that would end the paste and press Enter.
+  await terminal.window.run(`{
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', 'echo one\\x1b[201~\\x0f two');
+    document.activeElement.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  }`);
+  await terminal.waitFor('echo one[201~ two');
 });
 
 test("shares this screen only with the user's permission, and with a banner", async () => {

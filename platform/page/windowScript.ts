@@ -58,7 +58,10 @@ export function installWindowBehaviour({
 
   addEventListener('contextmenu', (event) => {
     const [target] = event.composedPath();
-    const editable = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+    // A terminal puts its field below the pointer during this event.
+    const editable = [target, document.elementFromPoint(event.clientX, event.clientY)].some(
+      (one) => one instanceof HTMLElement && (one.isContentEditable || one.matches('input, textarea')),
+    );
     if (!editable) event.preventDefault();
   });
   // The side buttons of a mouse navigate in the history.
