@@ -155,14 +155,16 @@ test("output waits for the terminal's page, and closing the window ends the sess
   backend.write(packFrame({ type: 'ready', shell: 'bash', cols: 120, rows: 30 }));
   backend.write(packFrame({ type: 'keep_alive' }));
   backend.write(packFrame({ type: 'data' }, Buffer.from('$ ')));
+  backend.write(packFrame({ type: 'exit', code: 1, reason: 'endless'.repeat(1000) }));
   backend.end(packFrame({ type: 'exit', code: 'x' }));
   await new Promise((resolve) => backend.once('close', resolve));
 
   expect(subscribe(main())).toEqual({ ok: false, delivered: 0 });
-  await eventually(() => expect(subscribe(window).delivered).toBe(4));
+  await eventually(() => expect(subscribe(window).delivered).toBe(5));
   expect(heard(window)).toMatchObject([
     { type: 'ready', shell: 'bash', cols: 120 },
     { type: 'data', bytes: new Uint8Array(Buffer.from('$ ')) },
+    { type: 'exit', code: 1, reason: 'endless'.repeat(1000).slice(0, 1000) },
     { type: 'exit', code: null, reason: '' },
     { type: 'closed' },
   ]);
