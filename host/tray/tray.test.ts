@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { TrayModel, VpnShellState } from '../../contract/index.ts';
 import type { FakeTray, FakeWindow } from '../../platform/testing/fakePlatform.ts';
 import type { MenuEntry } from '../../platform/types.ts';
@@ -107,6 +107,32 @@ test("the icon and its tooltip show the VPN's state; if an icon is missing, the 
     'connecting-tray.png',
     'Orvex Client — connection problem',
   ]);
+});
+
+test('a command and a push change the icon immediately, but the page has the last word while it listens', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const reportTone = (tone: TrayModel['connection']['tone']) =>
+    report({ ...model, connection: { ...model.connection, tone } });
+  mainWindow.createMainWindow();
+  tray.createTray();
+  reportTone('connected');
+  expect(tray.lastVpnShellState).toBe('connected');
+  // The backend has crashed, which no push reports.
+  reportTone('disconnected');
+  expect(tray.lastVpnShellState).toBe('disconnected');
+
+  // The connect only led to a QR code.
+  tray.updateVpnShellState('connecting');
+  vi.advanceTimersByTime(999);
+  expect(tray.lastVpnShellState).toBe('connecting');
+  vi.advanceTimersByTime(1);
+  expect(tray.lastVpnShellState).toBe('disconnected');
+
+  main().reload();
+  tray.updateVpnShellState('connected');
+  vi.advanceTimersByTime(5000);
+  expect(tray.lastVpnShellState).toBe('connected');
 });
 
 test("what the host says follows the page's language, with the names in their places", () => {
