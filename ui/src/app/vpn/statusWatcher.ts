@@ -93,7 +93,10 @@ export class StatusWatcher {
       }),
       this.#state.subscribe(followState),
       desktopBridge?.on?.('vpn-status', (event) => this.#onPush(event)),
-      desktopBridge?.on?.('backend-crashed', () => this.#trustPolls()),
+      desktopBridge?.on?.('backend-crashed', ({ willRetry }) => {
+        this.#trustPolls();
+        if (!willRetry) this.#backendLost();
+      }),
       desktopBridge?.on?.('system-resumed', () => {
         this.#trustPolls();
         void this.poll({ withDetails: true });
@@ -174,7 +177,7 @@ export class StatusWatcher {
     const { retrying, label: before, progress } = this.#state.getState();
     // Between two attempts, the backend only reports the end of the first.
     if (!status || retrying) return;
-    const { label, reason } = status;
+    const { label, reason, isForced } = status;
     const { log } = this.#env;
     log('Received realtime vpn-status event', { label, reason });
     const down = statusToneOf(label) === 'disconnected';
@@ -195,9 +198,14 @@ export class StatusWatcher {
     if (reason || isFailureLabel(label) || this.#awaitsCodeCheck()) return this.#tunnelFailed(label, reason);
     if (label === 'DISCONNECTING' && statusToneOf(before) !== 'disconnected') {
       this.#actions.supersede();
-      return this.#state.show('DISCONNECTED', { progress: leaveConnectProgress(progress) });
+      return this.#state.show('DISCONNECTED', {
+        progress: leaveConnectProgress(progress),
+        assist: IDLE_CONNECT_ASSIST,
+      });
     }
     if (label !== before) this.#state.show(label);
+    // The tray already shows a problem, and this keeps it there until the next attempt.
+    if (isForced && !this.#state.getState().lastError) this.#state.change({ lastError: GENERIC_CONNECT_FAILURE });
   }
 
   #onPolled(found: ConnectionLogRecord | null, onlyConnected: boolean, withDetails: boolean) {
@@ -260,6 +268,13 @@ export class StatusWatcher {
   #awaitsCodeCheck(): boolean {
     const { label, actionPending, progress, withCode } = this.#state.getState();
     return withCode && !actionPending && label !== 'CONNECTED' && isFollowing(progress);
+  }
+
+  /** The tunnel has ended with the backend, and no poll can report that any more. A connect fails by itself. */
+  #backendLost() {
+    const { label, progress } = this.#state.getState();
+    if (statusToneOf(label) === 'disconnected' || isFollowing(progress)) return;
+    this.#state.show('DISCONNECTED', { lastError: this.#pollFailure });
   }
 
   /** Pushes from before the backend ended or the computer slept no longer count more than polls. */
