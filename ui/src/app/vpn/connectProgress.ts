@@ -82,8 +82,7 @@ export function advanceConnectStage(progress: ConnectProgress, phase: unknown): 
 }
 
 /** Starts the time limit of the stage again. */
-export const rearmStage = (progress: ConnectProgress): ConnectProgress =>
-  isSent(progress) ? { ...progress, rearm: progress.rearm + 1 } : progress;
+export const rearmStage = (progress: ConnectProgress): ConnectProgress => ({ ...progress, rearm: progress.rearm + 1 });
 
 /** This is also possible after a failure, if the tunnel opens late. */
 export const reachConnected = (progress: ConnectProgress): ConnectProgress =>

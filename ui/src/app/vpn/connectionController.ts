@@ -106,7 +106,7 @@ export class ConnectionController implements NetworkRuntime {
       reloadStartup: async () => startup,
       gatewayChosen: async () => {},
     };
-    this.#state = createRuntimeStore(contextOf(startup));
+    this.#state = createRuntimeStore(contextOf(startup), env.log);
     this.#shown = createStore(shownState(this.#state.getState()));
     this.#watcher = new StatusWatcher(env, this.#state, {
       supersede: () => this.#supersede(),
@@ -183,7 +183,8 @@ export class ConnectionController implements NetworkRuntime {
       return this.#state.change({ lastError: OWN_TEXTS['shell.network.errors.disconnecting'] });
     log('Toggle requested', { label });
     this.#showPage = showPage;
-    return statusToneOf(label) === 'disconnected' ? this.#connect() : this.#disconnect();
+    await (statusToneOf(label) === 'disconnected' ? this.#connect() : this.#disconnect());
+    log('Toggle request finished');
   };
 
   submitMfa = async (typed: string): Promise<void> => {
@@ -218,7 +219,7 @@ export class ConnectionController implements NetworkRuntime {
     const command = this.#begin(hasMfa ? IDLE_CONNECT_PROGRESS : UNSENT_CONNECT);
     if (!commandBasePayload) return this.#connectFailed(INCOMPLETE_PROFILE, { mayTryAgain: false });
     this.#assist({ ...IDLE_CONNECT_ASSIST, phase: 'preparing-refresh' });
-    const context = await this.#reloadContext();
+    const context = await this.#reloadContext('In-place startup refresh before connect failed');
     if (command !== this.#command) return;
     if (context.hasMfa) {
       const { progress } = this.#state.getState();
@@ -231,12 +232,12 @@ export class ConnectionController implements NetworkRuntime {
   }
 
   /** The profile may have changed since the page was loaded. */
-  async #reloadContext(): Promise<ConnectionContext> {
+  async #reloadContext(failure: string): Promise<ConnectionContext> {
     try {
       const startup = await within(RELOAD_PATIENCE_MS, this.#inputs.reloadStartup(), null, this.#env.clock);
       if (startup) this.#adoptContext(contextOf(startup));
     } catch (error) {
-      this.#env.log('In-place startup refresh before connect failed', { error: errorText(error) }, 'warn');
+      this.#env.log(failure, { error: errorText(error) }, 'warn');
     }
     return this.#state.getState().context;
   }
@@ -257,7 +258,8 @@ export class ConnectionController implements NetworkRuntime {
       actionPending: true,
       abortedMfaNotificationSuppressUntil: 0,
     });
-    log('Starting connect request', { profile: base.profile, commonname: base.commonname, withCode });
+    const { profile, commonname } = base;
+    log('Starting connect request', { action: 'connect', profile, commonname, withCode });
 
     let reply: EndpointResponse | null = null;
     let failure: string;
@@ -274,7 +276,10 @@ export class ConnectionController implements NetworkRuntime {
       if (!failure && this.#command === this.#lastEnd) void this.#cancel('Cancel of a late connect failed');
       return;
     }
-    if (failure) return this.#connectFailed(failure);
+    if (failure) {
+      log(progress.attempt > 1 ? 'Retry attempt threw' : 'Toggle request failed', { failure }, 'error');
+      return this.#connectFailed(failure);
+    }
     if (reply && isQrImageReply(reply)) return this.#showConnectQr(command);
     // A poll from before the backend accepted the connect may report the previous attempt.
     this.#watcher.discardPoll();
@@ -284,7 +289,7 @@ export class ConnectionController implements NetworkRuntime {
   /** Before the first connect of a profile, the user has to scan its QR code. */
   async #showConnectQr(command: number) {
     this.#state.show('DISCONNECTED', { progress: leaveConnectProgress(this.#state.getState().progress) });
-    const context = await this.#reloadContext();
+    const context = await this.#reloadContext('Startup refresh after QR connect response failed');
     if (command !== this.#command) return;
     const loading: ConnectAssist = { ...IDLE_CONNECT_ASSIST, phase: 'loading-qr', context };
     this.#state.change({ actionPending: false });
@@ -352,6 +357,7 @@ export class ConnectionController implements NetworkRuntime {
   }
 
   #abandon(reason: string) {
+    this.#env.log('Connect attempt abandoned', { reason }, 'warn');
     this.#connectFailed(reason, { mayTryAgain: false });
     this.#lastEnd = this.#command;
     void this.#cancel('Cancel after abandoning failed');
@@ -362,10 +368,13 @@ export class ConnectionController implements NetworkRuntime {
   /** The pages show the end immediately. If the backend fails to disconnect, they show the connection again. */
   async #disconnect(): Promise<void> {
     const { label, assist, progress, withCode } = this.#state.getState();
-    const now = this.#env.clock.elapsed();
+    const { log, clock } = this.#env;
+    const now = clock.elapsed();
     const command = this.#supersede();
     this.#lastEnd = command;
-    const abortsMfa = (withCode && label === 'CONNECTING') || assist.phase === 'awaiting-mfa';
+    const isAbort = label === 'CONNECTING';
+    log(isAbort ? 'Aborting in-progress connect by force disconnect' : 'Starting force disconnect request');
+    const abortsMfa = (withCode && isAbort) || assist.phase === 'awaiting-mfa';
     this.#watcher.expectEnd();
     this.#state.show('DISCONNECTED', {
       lastError: '',
@@ -381,6 +390,7 @@ export class ConnectionController implements NetworkRuntime {
       if (command !== this.#command) return;
       this.#watcher.expectTunnel();
       const lastError = errorText(error) || OWN_TEXTS['shell.network.errors.change'];
+      log('Toggle request failed', { failure: lastError }, 'error');
       // The tunnel may also have opened in the meantime.
       const isOpen = [label, this.#state.getState().label].includes('CONNECTED');
       this.#state.show(isOpen ? 'CONNECTED' : 'DISCONNECTED', { lastError });

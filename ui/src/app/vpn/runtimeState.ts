@@ -1,4 +1,5 @@
 /** Everything that the client knows about the connection, and the part of it that the pages see. */
+import type { PageLog } from '../pageLog.ts';
 import { createStore, type Readable } from '../store.ts';
 import { type ConnectAssist, IDLE_CONNECT_ASSIST } from './connectAssist.ts';
 import type { ConnectionContext } from './connectionContext.ts';
@@ -36,7 +37,7 @@ export interface RuntimeStore extends Readable<RuntimeState> {
   show(label: TunnelStatus, changes?: Partial<RuntimeState>): void;
 }
 
-export function createRuntimeStore(context: ConnectionContext): RuntimeStore {
+export function createRuntimeStore(context: ConnectionContext, log: PageLog): RuntimeStore {
   const { getState, setState, subscribe } = createStore<RuntimeState>({
     enabled: false,
     context,
@@ -61,6 +62,9 @@ export function createRuntimeStore(context: ConnectionContext): RuntimeStore {
     change,
     show(label, changes) {
       const isDown = statusToneOf(label) === 'disconnected';
+      if (isDown && getState().lockedUntil > 0) {
+        log('Unlocked interaction state because runtime is disconnected');
+      }
       // An error from during the connection does not explain its end.
       const hasEnded = isDown && getState().label === 'CONNECTED';
       change({

@@ -132,14 +132,15 @@ export class StatusWatcher {
     const isOutdated =
       (connected && !this.#tracker.confirmed) ||
       isSent(progress) ||
-      (isFollowing(progress) && reported !== 'CONNECTED') ||
-      this.#justEnded(STALE_POLLS_MS);
+      (isFollowing(progress) && reported !== 'CONNECTED');
 
     const isDown = statusToneOf(reported) === 'disconnected';
     // The data may be older than the start or the end of the tunnel, so the backend is asked again.
     if (connected ? isDown : this.#endHeard && !isDown) void this.poll();
     else if (connected && reported === 'CONNECTING') this.#state.change({ reconnecting: true });
-    else if (isOutdated) return;
+    else if (this.#justEnded(STALE_POLLS_MS)) {
+      this.#env.log('Ignoring refreshed status because disconnect suppression is active');
+    } else if (isOutdated) return;
     else if (reported === 'CONNECTED') this.#connected();
     else this.#state.show(reported);
   }
@@ -147,8 +148,12 @@ export class StatusWatcher {
   /** Reads the backend's logs. With `onlyConnected`, they only count if they report a tunnel. */
   async poll({ onlyConnected = false, withDetails = false } = {}): Promise<void> {
     const { enabled, context, retrying } = this.#state.getState();
-    const busy = this.#poll || retrying || this.#justEnded(STALE_POLLS_MS);
-    if (busy || !enabled || !context.hasIdentity) return;
+    const { log } = this.#env;
+    if (this.#poll || !enabled || !context.hasIdentity) return;
+    if (retrying) return log('Skipping connection logs refresh while disconnect is in progress');
+    if (this.#justEnded(STALE_POLLS_MS)) {
+      return log('Skipping connection logs refresh because disconnect guard is active');
+    }
     const poll = {};
     this.#poll = poll;
     let logs: ConnectionLogRecord[] = [];
@@ -158,11 +163,14 @@ export class StatusWatcher {
     } catch (error) {
       failure = errorText(error) || OWN_TEXTS['shell.network.errors.status'];
     }
-    if (poll !== this.#poll) return this.#env.log('Ignoring stale connection logs refresh result after invalidation');
+    if (poll !== this.#poll) {
+      if (!failure) return log('Ignoring stale connection logs refresh result after invalidation');
+      return log('Ignoring stale connection logs refresh error after invalidation', { failure }, 'warn');
+    }
     this.#poll = null;
     const state = this.#state.getState();
     if (failure) {
-      this.#env.log('Connection logs refresh failed', { failure }, 'warn');
+      log('Connection logs refresh failed', { failure }, 'warn');
       this.#state.change({ lastError: failure });
     } else {
       if (this.#pollFailure && this.#pollFailure === state.lastError) this.#state.change({ lastError: '' });
@@ -204,6 +212,7 @@ export class StatusWatcher {
       });
     }
     if (label !== before) this.#state.show(label);
+    else log('Ignoring repeated disconnected realtime vpn-status event');
     // The tray already shows a problem, and this keeps it there until the next attempt.
     if (isForced && !this.#state.getState().lastError) this.#state.change({ lastError: GENERIC_CONNECT_FAILURE });
   }
@@ -231,7 +240,10 @@ export class StatusWatcher {
       return this.#state.show(polled.label);
     }
     if (label !== 'CONNECTED') return;
-    this.#state.change({ reconnecting: this.#tracker.reconnecting });
+    if (this.#tracker.reconnecting !== reconnecting) {
+      this.#env.log(reconnecting ? 'Tunnel is back' : 'OpenVPN is reconnecting the tunnel');
+      this.#state.change({ reconnecting: !reconnecting });
+    }
     if (polled.label === 'CONNECTED' && (withDetails || reconnecting)) this.#actions.refreshDetails();
   }
 
@@ -240,7 +252,11 @@ export class StatusWatcher {
     const fallbacks = toFiniteNumber(found?.route_fallbacks ?? Number.NaN, -1);
     if (fallbacks >= 0) {
       // The backend tries another route, so the time limit of the stage starts again.
-      if (this.#routeFallbacks !== null && fallbacks > this.#routeFallbacks) progress = rearmStage(progress);
+      if (this.#routeFallbacks !== null && fallbacks > this.#routeFallbacks && isSent(progress)) {
+        progress = rearmStage(progress);
+        const { stage } = progress;
+        this.#env.log('Backend fell back to the public remote; stage deadline re-armed', { stage, fallbacks });
+      }
       this.#routeFallbacks = fallbacks;
     }
     this.#state.change({ progress });
