@@ -8,6 +8,7 @@ import { startLanguages } from '../i18n.ts';
 import { createStore } from '../store.ts';
 import { zivraStorageId } from '../tools/zivra/accountStorage.ts';
 import type { TunnelStatus } from '../vpn/connectionStatus.ts';
+import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
 import { AccountGate } from './AccountGate.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate } from './accountGateStore.ts';
 import { toAccountList } from './accounts.ts';
@@ -86,6 +87,19 @@ test('selecting another account disconnects the VPN first; selecting the current
   expect(root.enterApp).toHaveBeenCalledTimes(1);
   await press(/^ben ben@/);
   expect(root.closeAccounts).toHaveBeenCalledTimes(1);
+});
+
+test('selecting the current account returns to its own profile if another one is in use', async () => {
+  fake.backend('/switch_account', failed(500, 'Busy'));
+  fake.backend('/available_accounts', { accounts: [raw('ann'), raw('ben', true)] });
+  const root = open();
+  const all_user_data = [{ email: 'None', companyid: 'None', licenseid: 'None', profile: 'Branch.ovpn' }];
+  root.startup = inState(root.startup, { bootstrap: resolveBootstrapSelection({ all_user_data }, [], {}) });
+  await press(/^ben ben@/);
+  expect(screen.getByRole('alert').textContent).toBe('Something went wrong while switching accounts.');
+  fake.backend('/switch_account', {});
+  await press(/^ben ben@/);
+  expect(root.enterApp).toHaveBeenCalledTimes(1);
 });
 
 async function askToRemove(position: number) {

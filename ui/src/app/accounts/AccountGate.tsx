@@ -21,7 +21,14 @@ import { AccountForm } from './AccountForm.tsx';
 import { AccountNotice } from './AccountNotice.tsx';
 import { AccountsArt } from './AccountsArt.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate, useAccountGate } from './accountGateStore.ts';
-import { type AccountData, type AccountRecord, loadAccounts, registerAccount, removeAccount } from './accounts.ts';
+import {
+  type AccountData,
+  type AccountRecord,
+  foreignProfile,
+  loadAccounts,
+  registerAccount,
+  removeAccount,
+} from './accounts.ts';
 import { RemoveAccountModal } from './RemoveAccountModal.tsx';
 import { useAccountIcons } from './useAccountIcons.ts';
 import './accounts.css';
@@ -68,7 +75,9 @@ export function AccountGate() {
     root.closeAccounts();
   };
   const select = async (account: AccountRecord) => {
-    if (account.id === selectedAccount?.id) return close();
+    const isInUse =
+      account.id === selectedAccount?.id && !foreignProfile(root.startup.getState().bootstrap.selectedProfile);
+    if (isInUse) return close();
     const disconnectFirst = hasTunnel(root.network.getState());
     updateAccountGate({ busy: true, switching: disconnectFirst ? 'disconnectingFirst' : 'switching', error: '' });
     try {

@@ -132,6 +132,7 @@ export function createAccountList(clock: Clock): AccountListController {
   }
 
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
+    const wasSelected = account.id === store.getState().data.selectedAccount?.id;
     switching = true;
     revision += 1;
     setLoading();
@@ -143,7 +144,7 @@ export function createAccountList(clock: Clock): AccountListController {
     } catch {
       const list = await loadAccounts().catch(() => null);
       // The backend may have switched accounts, but ended before it answered.
-      if (list?.selectedAccount?.id === account.id) {
+      if (!wasSelected && list?.selectedAccount?.id === account.id) {
         adopt(list);
         return list;
       }

@@ -7,14 +7,12 @@ import { startLanguages } from '../i18n.ts';
 import type { Store } from '../store.ts';
 import { firstAttempt } from '../vpn/connectProgress.ts';
 import type { NetworkRuntime, NetworkState } from '../vpn/networkRuntime.ts';
+import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
 import { NetworkPage } from './NetworkPage.tsx';
 
-const appVariables = {
-  all_user_data: [
-    { email: 'ann@acme.example', companyid: 'c', licenseid: 'l', commonname: 'n', profile: 'Office.ovpn' },
-  ],
-};
+const profile = { email: 'ann@acme.example', companyid: 'c', licenseid: 'corvane', profile: 'Office.ovpn' };
+const bootstrapOf = (selected: typeof profile) => resolveBootstrapSelection({ all_user_data: [selected] }, [], {});
 const listWith = (...gateways: string[]) =>
   toAccountList([{ email: 'ann@acme.example', company_name: 'acme', device_id: 'd', active: true, gateways }]);
 
@@ -37,7 +35,7 @@ function open(state: Partial<NetworkState> = {}, actions: Partial<NetworkRuntime
     ...actions,
   };
   Object.assign(root, { network });
-  root.startup = inState(root.startup, { bootstrap: resolveBootstrapSelection(appVariables, [], {}) });
+  root.startup = inState(root.startup, { bootstrap: bootstrapOf(profile) });
   root.accounts.adopt(listWith('Frankfurt', 'Madrid', 'Paris'));
   renderIn(root, <NetworkPage />);
   return {
@@ -112,6 +110,14 @@ test('a refused gateway is deselected, unless another one has been selected sinc
   expect(screen.getByRole('button', { name: 'Gateway: Frankfurt' })).toBeTruthy();
 });
 
+test("an imported profile is named in place of the account's gateways, which it does not use", () => {
+  const { root } = open();
+  const startup = root.startup as typeof root.startup & Store<StartupData>;
+  const imported = { ...profile, licenseid: 'None', profile: 'Branch.ovpn' };
+  act(() => startup.setState({ ...startup.getState(), bootstrap: bootstrapOf(imported) }));
+  expect(screen.getByRole('button', { name: 'Gateway: Branch' })).toHaveProperty('disabled', true);
+});
+
 test('many gateways can be filtered, and the arrow keys stop at the ends', () => {
   const gateways = ['Frankfurt-1', 'Frankfurt-2', 'Madrid', 'Paris', 'Rome', 'Oslo', 'Lima', 'Delhi'];
   const { root } = open();
@@ -134,8 +140,13 @@ test('many gateways can be filtered, and the arrow keys stop at the ends', () =>
   fireEvent.click(screen.getByRole('button', { name: 'Gateway: Oslo' }));
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'frank' } });
   fireEvent.keyDown(window, { key: 'Escape' });
+  // For example the log beside the menu, when it gets a new line.
+  fireEvent.scroll(power());
   expect(screen.getAllByRole('option')).toHaveLength(8);
   fireEvent.keyDown(window, { key: 'Escape' });
+  expect(screen.queryByRole('listbox')).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Gateway: Oslo' }));
+  fireEvent.scroll(document);
   expect(screen.queryByRole('listbox')).toBeNull();
 });
 

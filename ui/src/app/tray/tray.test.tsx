@@ -26,7 +26,7 @@ const down: TrayConnection = { ...up, statusTone: 'disconnected', rawStatusLabel
 const inputs: TrayInputs = {
   connection: up,
   hasAccount: true,
-  gateway: 'Frankfurt',
+  destination: 'Frankfurt',
   accountGateActive: false,
   zivraEnabled: false,
   security: { loaded: true, report: null, running: false },
@@ -35,11 +35,11 @@ const inputs: TrayInputs = {
 test.each<[Partial<TrayInputs>, object]>([
   [{}, { tone: 'connected', line: 'Connected · Frankfurt', action: { kind: 'disconnect', label: 'Disconnect' } }],
   [
-    { connection: { ...up, reconnecting: true }, gateway: '' },
+    { connection: { ...up, reconnecting: true }, destination: '' },
     { tone: 'connecting', line: 'Connecting', action: { kind: 'disconnect', label: 'Stop connecting' } },
   ],
   [
-    { connection: { ...down, lastError: 'No answer', powerButtonDisabled: true }, gateway: '' },
+    { connection: { ...down, lastError: 'No answer', powerButtonDisabled: true }, destination: '' },
     { tone: 'error', line: 'Disconnected', action: { kind: 'connect', label: 'Connect', enabled: false } },
   ],
   [

@@ -20,8 +20,8 @@ interface TraySecurity extends Pick<SecurityCheckState, 'loaded' | 'report'> {
 export interface TrayInputs {
   connection: TrayConnection;
   hasAccount: boolean;
-  /** The gateway of the active account. May be empty. */
-  gateway: string;
+  /** Where the connection leads to. May be empty. */
+  destination: string;
   /** An account is required and there is none, so the menu only offers to open and to quit. */
   accountGateActive: boolean;
   zivraEnabled: boolean;
@@ -45,10 +45,10 @@ export function buildTrayModel(t: TFunction, inputs: TrayInputs): TrayModel {
   return { connection: connectionOf(t, inputs), tools, security: securityOf(t, security), labels };
 }
 
-function connectionOf(t: TFunction, { connection, hasAccount, gateway }: TrayInputs): TrayModel['connection'] {
+function connectionOf(t: TFunction, { connection, hasAccount, destination }: TrayInputs): TrayModel['connection'] {
   const tone = trayTone(connection);
   const hasFailed = tone === 'disconnected' && connection.lastError !== '';
-  const place = [t(`shell.network.status.${tone}`), gateway].filter(Boolean).join(' · ');
+  const place = [t(`shell.network.status.${tone}`), destination].filter(Boolean).join(' · ');
   const action = actionOf(t, connection, hasAccount);
   return {
     tone: hasFailed ? 'error' : tone,
