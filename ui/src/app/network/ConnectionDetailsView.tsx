@@ -2,12 +2,12 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { NetworkIcon, SecurityIcon } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { isConnected } from '../vpn/connectionStatus.ts';
 import { CONNECTION_DETAIL_GROUPS, DETAIL_WORDS, pickDetailValue } from './connectionDetails.ts';
+import { NetworkDisc } from './NetworkDisc.tsx';
 
 const GROUP_ICONS = { 'network-info': NetworkIcon, 'tunnel-security': SecurityIcon };
 
@@ -33,7 +33,7 @@ export function ConnectionDetailsView() {
         CONNECTION_DETAIL_GROUPS.map(({ id, title, summary, rows }) => (
           <section key={id} aria-labelledby={id}>
             <header className="network-details__head">
-              <UiDisc Icon={GROUP_ICONS[id]} size={26} />
+              <NetworkDisc Icon={GROUP_ICONS[id]} size={26} />
               <h2 id={id}>{t(title)}</h2>
               <p title={t(summary)}>{t(summary)}</p>
             </header>

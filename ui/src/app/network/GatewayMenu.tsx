@@ -4,11 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { overlayRoot } from '../kit/dialog/overlays.ts';
 import { CheckIcon, ChevronDownIcon, GlobeIcon } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
 import { type PopoverPlacement, placeAnchoredPopover } from '../kit/popover/placeAnchoredPopover.ts';
 import { useDismiss } from '../kit/popover/useDismiss.ts';
 import { matchesSearch } from '../kit/search.ts';
 import { classNames } from '../kit/tones.ts';
+import { NetworkDisc } from './NetworkDisc.tsx';
 import '../kit/popover/popover.css';
 import './gatewayMenu.css';
 
@@ -62,11 +62,11 @@ export function GatewayMenu({ gateways, selected, locked, onSelect }: GatewayMen
         aria-expanded={choosable ? isOpen : undefined}
         onClick={toggle}
       >
-        <UiDisc Icon={GlobeIcon} tone={gateways.length > 0 ? 'cyan' : 'soft'} size={34} />
+        <NetworkDisc Icon={GlobeIcon} tone={selected ? 'cyan' : 'soft'} size={34} />
         <span className="network-gateway__text">
           <span className="network-gateway__caption">{t('shell.network.gateway')}</span>
           <span
-            className={classNames('network-gateway__value', gateways.length === 0 && 'network-gateway__value--empty')}
+            className={classNames('network-gateway__value', !selected && 'network-gateway__value--empty')}
             title={value}
           >
             {value}

@@ -2,12 +2,13 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { ErrorIcon, LogsIcon } from '../kit/icons.ts';
-import { UiChip, UiDisc } from '../kit/page/Marks.tsx';
+import { UiChip } from '../kit/page/Marks.tsx';
 import { classNames } from '../kit/tones.ts';
 import { type Store, useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import type { LiveLogState } from './liveLogFeed.ts';
 import { classifyLogLine, LIVE_LOG_LINE_LIMIT, type LiveLogLine, parseLogLine } from './liveLogs.ts';
+import { NetworkDisc } from './NetworkDisc.tsx';
 
 /** The list follows new lines if it is scrolled to within this distance of the end. */
 const AUTOSCROLL_SLACK = 32;
@@ -32,7 +33,7 @@ export function LiveLogsView({ profileLabel, hasContext, logs }: LiveLogsViewPro
   return (
     <section className="network-logs">
       <header className="network-logs__head">
-        <UiDisc Icon={LogsIcon} size={26} />
+        <NetworkDisc Icon={LogsIcon} size={26} />
         <div className="network-logs__titles">
           <h1 className="network-logs__title">{t('shell.network.logs.title')}</h1>
           <p className="network-logs__profile" title={label}>

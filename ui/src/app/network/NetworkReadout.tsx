@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { DownloadIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
-import { UiDisc } from '../kit/page/Marks.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { formatRate, formatSessionClock } from '../vpn/rates.ts';
+import { NetworkDisc } from './NetworkDisc.tsx';
 
 // These components read the live values themselves, so that the page does not re-render every second.
 
@@ -36,7 +36,7 @@ interface NetworkReadoutStatProps {
 
 const NetworkReadoutStat = ({ Icon, tone, title, rate }: NetworkReadoutStatProps) => (
   <div className="network-readout">
-    <UiDisc Icon={Icon} tone={tone} size={34} />
+    <NetworkDisc Icon={Icon} tone={tone} size={34} />
     <div>
       <p className="network-readout__title">{title}</p>
       <p className="network-readout__value" dir="ltr">

@@ -3,12 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { DownloadIcon, GaugeIcon, type IconComponent, UploadIcon } from '../kit/icons.ts';
 import { UiDivider } from '../kit/page/Card.tsx';
-import { UiDisc } from '../kit/page/Marks.tsx';
 import { TkTabs } from '../kit/tool/Choices.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { isConnected } from '../vpn/connectionStatus.ts';
 import { formatElapsedShort, formatRate } from '../vpn/rates.ts';
+import { NetworkDisc } from './NetworkDisc.tsx';
 import { SpeedChartCanvas } from './SpeedChartCanvas.tsx';
 import { SPEED_RANGES, type SpeedRange, windowSamples } from './speedSeries.ts';
 
@@ -101,7 +101,7 @@ function SpeedRateRow({ Icon, tone, title, peak, current }: SpeedRateRowProps) {
   const { t } = useTranslation();
   return (
     <div className="network-speed__row">
-      <UiDisc Icon={Icon} tone={tone} size={34} />
+      <NetworkDisc Icon={Icon} tone={tone} size={34} />
       <div>
         <p className="network-speed__series">{title}</p>
         <p className="network-speed__peak">{t('network.speed.peak', { rate: isolatedRate(peak) })}</p>
