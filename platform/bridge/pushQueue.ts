@@ -4,7 +4,7 @@ import { pack } from './wire.ts';
 
 type Outdates = (newer: unknown, older: unknown) => boolean;
 
-/** Sends pushes that can become outdated one at a time, and drops outdated ones while the page is busy. */
+/** Pushes for a busy page. Each one replaces those that it outdates. */
 interface PushQueue {
   /** Returns false for pushes that never become outdated, which the queue does not handle. */
   add(channel: string, payload: unknown): boolean;
