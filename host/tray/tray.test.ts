@@ -29,6 +29,7 @@ test.each<[string, VpnShellState, VpnShellState, VpnShellState, VpnShellState]>(
   ['connect that a push overtook', 'connected', 'connecting', 'disconnected', 'connected'],
   ['disconnect', 'disconnected', 'disconnected', 'connected', 'connected'],
   ['disconnect after a problem', 'error', 'disconnected', 'disconnected', 'error'],
+  ['disconnect that took too long', 'error', 'disconnected', 'connecting', 'error'],
 ])('a failed %s', (_name, current, optimistic, previous, next) => {
   expect(settledVpnShellState(current, optimistic, previous)).toBe(next);
 });

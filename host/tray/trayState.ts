@@ -18,12 +18,12 @@ export function nextVpnShellState(current: VpnShellState, reported: unknown, abo
   return abort || current === 'error' ? 'error' : 'disconnected';
 }
 
-/** The tray's state after a command that it had anticipated has failed. */
+/** The tray's state after a command that it had anticipated has failed. What has happened since the command counts. */
 export function settledVpnShellState(
   current: VpnShellState,
   optimistic: VpnShellState,
   previous: VpnShellState,
 ): VpnShellState {
-  if (optimistic !== 'connecting') return nextVpnShellState(current, previous, false);
-  return current === 'connecting' ? 'error' : current;
+  if (current !== optimistic) return current;
+  return optimistic === 'connecting' ? 'error' : previous;
 }
