@@ -119,7 +119,10 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
       // The dropped data can only be read during the event.
       const copy = new DataTransfer();
       for (const type of dataTransfer.types) if (type !== 'Files') copy.setData(type, dataTransfer.getData(type));
-      for (const file of [...dataTransfer.files].slice(0, MOST_FILES)) copy.items.add(file);
+      // A folder looks like a file that cannot be read. Without a path, pages recognise it.
+      const isFolder = (item: DataTransferItem) => item.webkitGetAsEntry()?.isDirectory === true;
+      const dropped = [...dataTransfer.items].filter((item) => item.kind === 'file' && !isFolder(item));
+      for (const item of dropped.slice(0, MOST_FILES)) copy.items.add(item.getAsFile() as File);
       const { clientX, clientY, screenX, screenY } = event;
       const place = { clientX, clientY, screenX, screenY, bubbles: true, cancelable: true, composed: true };
       withPaths(event, copy.files, () => target.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer: copy })));

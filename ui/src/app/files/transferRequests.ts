@@ -137,7 +137,7 @@ function requireOffered({ ok, status, body }: EndpointResponse): void {
   if (!ok) throw new Error(error || 'Request failed.');
 }
 
-/** Rejects for a folder, and for a file that has changed since it was selected, because its size would be wrong. */
+/** Rejects for a file that has changed since it was selected, because its size would be wrong. */
 export async function readablePath(file: File): Promise<string> {
   await file.slice(0, 1).arrayBuffer();
   return globalThis.desktopBridge?.getPathForFile?.(file) ?? '';

@@ -1,5 +1,6 @@
-import { type DragEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useFileDrops } from '../kit/droppedFiles.ts';
 import { FileIcon, ImportIcon } from '../kit/icons.ts';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { classNames } from '../kit/tones.ts';
@@ -86,17 +87,12 @@ function AutomaticForm({ flow, children }: MethodFormProps) {
 function ImportForm({ flow, children }: MethodFormProps) {
   const { t } = useTranslation();
   const [file, setFile] = useState<File | null>(null);
-  const [isOver, setOver] = useState(false);
   const take = (chosen: File | null | undefined) => {
     const error = profileFileError(chosen);
     setFile(error ? null : (chosen ?? null));
     flow.setError(error);
   };
-  const onDrag = (event: DragEvent) => {
-    event.preventDefault();
-    setOver(event.type === 'dragover');
-    if (event.type === 'drop') take(event.dataTransfer.files[0]);
-  };
+  const { isOver, refusal, handlers } = useFileDrops((_paths, [dropped]) => take(dropped), flow.busy);
   const Icon = file ? FileIcon : ImportIcon;
   return (
     <div className="tk-form">
@@ -107,9 +103,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
           isOver && 'tk-drop--active',
           flow.error && 'profiles-drop--error',
         )}
-        onDragOver={onDrag}
-        onDragLeave={onDrag}
-        onDrop={onDrag}
+        {...handlers}
       >
         <input
           type="file"
@@ -127,7 +121,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
         </span>
         <span className="tk-drop__copy">
           <strong>{file?.name ?? t('shell.profiles.new.drop')}</strong>
-          <small>{t('shell.profiles.new.browse')}</small>
+          <small>{refusal || t('shell.profiles.new.browse')}</small>
         </span>
       </label>
       {children}

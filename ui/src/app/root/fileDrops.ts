@@ -1,3 +1,6 @@
+/** A quick drop follows a `dragenter`, without any `dragover`. */
+const EVENTS = ['dragenter', 'dragover', 'drop'];
+
 /** Rejects files that are dropped outside of drop zones, because the browser would open them instead of the page. */
 export function blockFileDrops(target: EventTarget = window): () => void {
   const refuse = (event: Event) => {
@@ -6,10 +9,8 @@ export function blockFileDrops(target: EventTarget = window): () => void {
     event.preventDefault();
     dataTransfer.dropEffect = 'none';
   };
-  target.addEventListener('dragover', refuse);
-  target.addEventListener('drop', refuse);
+  for (const type of EVENTS) target.addEventListener(type, refuse);
   return () => {
-    target.removeEventListener('dragover', refuse);
-    target.removeEventListener('drop', refuse);
+    for (const type of EVENTS) target.removeEventListener(type, refuse);
   };
 }

@@ -73,10 +73,13 @@ test('a drop zone passes on the paths of dropped files, unless it is disabled', 
 
   fireEvent.dragOver(zone, { dataTransfer: { types: ['text/plain'] } });
   expect(isActive()).toBe(false);
-  fireEvent.dragOver(zone, dragged());
+  // If the pointer is quick, this is the only event before the drop.
+  expect(fireEvent.dragEnter(zone, dragged())).toBe(false);
   expect(isActive()).toBe(true);
   fireEvent.drop(zone, dragged('/home/ana/a.pdf', '', '/home/ana/b.pdf'));
+  expect(zone.textContent).toBe('Drop here');
   fireEvent.drop(zone, dragged(''));
+  expect(zone.textContent).toContain('not a folder');
   expect(onFiles.mock.calls.map(([paths]) => paths)).toEqual([['/home/ana/a.pdf', '/home/ana/b.pdf']]);
 
   fireEvent.dragOver(zone, dragged());
