@@ -188,6 +188,6 @@ export interface QkdProgressEvent extends Stamped {
 export interface QkdPromptResponse {
   decision: 'Y' | 'N';
   save_path: string;
-  /** The exact text of the question that it answers. */
-  promptText: string;
+  /** The exact text of the question that it answers. Without it, the open question is meant. */
+  promptText?: string;
 }

@@ -207,6 +207,11 @@ export const bridgeMembers = {
   onZivraAccessChanged: listener('zivra-access-changed', payload<ZivraAccessState & Stamped>()),
 
   // Remote sessions and transfers
+  /**
+   * To be called when the main window's page listens to news about transfers, of which it has missed none then. The
+   * answer is whether the transfers of the previous page continue: they end with the host.
+   */
+  resumeTransfers: request('resume-transfers', of<() => boolean>()),
   onQkdProgress: listener('qkd-progress', payload<QkdProgressEvent>()),
   openRdpSession: request('open-rdp-session', of<(sessionId: string) => ToolReport>()),
   closeRdpSession: request('close-rdp-session', of<(sessionId: string) => ToolReport>()),

@@ -21,6 +21,8 @@ interface Transfer {
   colleague: Colleague;
   /** The question that the user was asked. */
   question?: string;
+  /** Missing while the other side has not accepted the file. */
+  isCarried?: true;
   /** Cancels the transfer. */
   end: () => void;
 }
@@ -108,10 +110,13 @@ export function tellRoster(world: World): void {
   world.push('vxrnetworksvpnstatus', { users_update: roster(world.store.files.colleagues) });
 }
 
-/** Ends all transfers, because the tunnel is down. */
+/** Ends all transfers, because the tunnel is down. An offer without an answer remains. */
 export function endTransfers(world: World): void {
-  const receiver = world.running.files.outgoing?.colleague.device;
-  if (stop(world, 'outgoing')) tell(world, 'sender', `ERROR:${receiver}_CONNECTION_LOST:FROM ${receiver}`);
+  const { outgoing } = world.running.files;
+  const receiver = outgoing?.colleague.device;
+  if (outgoing?.isCarried && stop(world, 'outgoing')) {
+    tell(world, 'sender', `ERROR:${receiver}_CONNECTION_LOST:FROM ${receiver}`);
+  }
   if (stop(world, 'incoming')) tell(world, 'listener', 'ERROR:TRANSFER_FAILED:the connection was lost');
 }
 
@@ -149,6 +154,8 @@ function send(world: World, colleague: Colleague, file: string, size: number): v
     tell(world, 'sender', text);
   };
   const answer = () => {
+    // The answer arrives when there is a tunnel again.
+    if (!running.tunnel.session) return waitForAnswer(1000);
     if (manner === 'declines') return end(`Transfer denied by ${device}`);
     if (manner === 'ignores') return end(`ERROR:${device}_NO_ANSWER:FROM ${device}`);
     if (manner === 'unreachable') return end(`ERROR:ERROR:${device}_UNREACHABLE:FROM ${device}`);
@@ -156,6 +163,7 @@ function send(world: World, colleague: Colleague, file: string, size: number): v
     const breaksOff = manner === 'breaks' || manner === 'stops';
     running.files.outgoing = {
       colleague,
+      isCarried: true,
       end: carry(world, 'sender', size, breaksOff ? 0.5 : 1, () => {
         if (manner === 'breaks') return end(`ERROR:${device}_CONNECTION_LOST:FROM ${device}`);
         if (manner === 'stops') return end(`ABORTED_BY_RECEIVER:${device}`);
@@ -164,8 +172,10 @@ function send(world: World, colleague: Colleague, file: string, size: number): v
       }),
     };
   };
-  const wait = manner === 'ignores' ? PATIENCE_MS : manner === 'unreachable' ? 100 : 4000;
-  running.files.outgoing = { colleague, end: clock.after(wait, answer) };
+  const waitForAnswer = (milliseconds: number) => {
+    running.files.outgoing = { colleague, end: clock.after(milliseconds, answer) };
+  };
+  waitForAnswer(manner === 'ignores' ? PATIENCE_MS : manner === 'unreachable' ? 100 : 4000);
 }
 
 /** Simulates the transfer of a file and pushes its progress. */
@@ -194,16 +204,11 @@ function offer(world: World, colleague: Colleague, file: string, size: number): 
   const hear = ({ decision, save_path: folder }: BackendRecord) => {
     stopWaiting();
     running.files.incoming = null;
-    if (decision !== 'Y') return takeBack();
-    const stopCarrying = carry(world, 'receiver', size, 1, () => {
+    if (decision !== 'Y') return;
+    const end = carry(world, 'receiver', size, 1, () => {
       running.files.incoming = null;
-      takeBack();
       tell(world, 'listener', `File saved to: ${folder}/${file}`, question);
     });
-    const end = () => {
-      stopCarrying();
-      takeBack();
-    };
     running.files.incoming = { colleague, question, end };
   };
   const takeBack = world.ask({ qkd_receive: question }, hear);

@@ -221,21 +221,17 @@ test('requests from outside bring the window forward and wait until its page lis
     { channel: 'navigate-to-page', payload: { page: 'security' } },
   ]);
 
-  const newPage = vi.fn();
-  mainWindow.onPageListens(newPage);
   mainWindow.pagePauses();
   mainWindow.showMainWindowOnPage('home');
   expect(main().sent).toHaveLength(5);
   mainWindow.pageListens();
   expect(main().sent).toHaveLength(6);
-  expect(newPage).not.toHaveBeenCalled();
 
   main().emit('page-gone', { reason: 'crashed' });
   mainWindow.showMainWindowOnPage('profile');
   expect(main().sent).toHaveLength(6);
   mainWindow.pageListens();
   expect(main().sent).toHaveLength(7);
-  expect(newPage).toHaveBeenCalledOnce();
 });
 
 test('invalid requests do not bring the window forward', () => {

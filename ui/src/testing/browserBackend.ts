@@ -128,6 +128,7 @@ function answerForHost({ host, push }: FakeBridge): void {
   });
   // The simulated backend does not survive a reload.
   host('get-earlier-answer', () => null);
+  host('resume-transfers', () => false);
   host('get-app-version', () => '1.0.0');
   host('get-app-features', () => ({
     requireAccount: null,

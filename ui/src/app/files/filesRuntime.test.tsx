@@ -249,6 +249,21 @@ test('a file that the page was still reading when it reloaded has failed, even i
   expect(history()).toMatchObject([{ kind: 'drive', outcome: 'failed' }]);
 });
 
+test('transfers have ended if the host was restarted, even if the tunnel is up again', async () => {
+  fake.backend('/upload_file_via_qkd', { status: 'waiting' });
+  await chooseFileForBen();
+  await files.submit();
+  fake.push('qkd-status', { message: 'SENDING:plan.pdf', role: 'sender', source: 'socket', ts: 1 });
+  push([{ ...roster(true)[0], username: 'Ben Adeyemi' }]);
+
+  stop();
+  fake.host('resume-transfers', () => false);
+  load();
+  await clock.advance(0);
+  expect(files.direct.getState().phase).toBe('error');
+  expect(history()).toMatchObject([{ outcome: 'failed', peers: [{ name: 'Ben Adeyemi' }] }]);
+});
+
 test('an offer that is refused while the page reloads shows the reason', async () => {
   fake.backend('/upload_file_via_qkd', () => new Promise(() => {}));
   await chooseFileForBen();

@@ -62,6 +62,10 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     direct.tell({ type: 'connectionLost' });
     incoming.tell({ type: 'connectionLost' });
   }
+  function onBackendLost() {
+    direct.tell({ type: 'backendLost' });
+    incoming.tell({ type: 'connectionLost' });
+  }
 
   function listenToHost(): (() => void)[] {
     const { on, onQkdProgress } = globalThis.desktopBridge ?? {};
@@ -70,7 +74,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       on?.('vpn-status', (event) => {
         if ('qkd_receive' in event) {
           incoming.tell({ type: 'asked', prompt: event.qkd_receive, at: clock.elapsed() });
-          nameSenders();
+          nameColleagues();
         } else if ('qkd_receive_closed' in event) {
           incoming.tell({ type: 'withdrawn', prompt: event.closed_prompt });
         }
@@ -86,19 +90,31 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         if (progress && role === 'sender') direct.tell({ type: 'progress', progress });
         if (progress && role === 'receiver') incoming.tell({ type: 'progress', progress });
       }),
-      on?.('backend-crashed', onConnectionLost),
-      on?.('python-bridge-reset', onConnectionLost),
+      on?.('backend-crashed', onBackendLost),
+      on?.('python-bridge-reset', onBackendLost),
     ];
     return ends.filter((end) => end !== undefined);
   }
 
-  /** The lists with the names may arrive after the question, or even after the answer. */
-  function nameSenders() {
+  /** Takes over the transfers from before the page was loaded, unless they have ended together with the host. */
+  async function resume() {
+    const continues = await globalThis.desktopBridge?.resumeTransfers?.();
+    if (!continues) onBackendLost();
+    direct.resume();
+    incoming.resume();
+    await outbox.resume();
+  }
+
+  /** The lists with the names may arrive after a question, or even after the answer, and can change later. */
+  function nameColleagues() {
     const { question, transfers } = incoming.getState();
     for (const { senderId, senderName } of question ? [question, ...transfers] : transfers) {
       const name = senderName ? '' : nameOf(senderId);
       if (name) incoming.tell({ type: 'senderNamed', senderId, senderName: name });
     }
+    const { offer } = direct.getState();
+    const recipientName = offer && nameOf(offer.recipientCommonname);
+    if (recipientName && recipientName !== offer.recipientName) direct.tell({ type: 'recipientNamed', recipientName });
   }
 
   function onPageOpened() {
@@ -107,8 +123,6 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
   }
 
   function start() {
-    incoming.start();
-    void outbox.resume();
     const tone = derive([network], () => network.getState().statusTone);
     // Until the start-up data is there, the page does not know whether there is a tunnel. One that is being restored
     // keeps its transfers.
@@ -130,8 +144,10 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         onFilesPage: onFilesPage.getState(),
         ownId: ownId.getState(),
       });
+    const stopListening = listenToHost();
+    void resume();
     return endAll([
-      ...listenToHost(),
+      ...stopListening,
       follow(tunnel, (now) => {
         if (now === 'open') return clock.after(SETTLE_MS, () => isConnected.setState(true));
         isConnected.setState(false);
@@ -143,7 +159,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       follow(isPageOpen, (isOpen) => void (isOpen && onPageOpened())),
       follow(activity, (now) => void qkdActivity.setState(now)),
       recipients.subscribe(outbox.deselectUnlisted),
-      recipients.subscribe(nameSenders),
+      recipients.subscribe(nameColleagues),
       direct.start(),
     ]);
   }

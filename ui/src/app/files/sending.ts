@@ -61,8 +61,12 @@ export type SendingEvent =
   | { type: 'progress'; progress: TransferProgress }
   | { type: 'cancel' }
   | { type: 'cancelAnswered'; startedAt: number; ok: boolean }
-  /** The connection or the backend has ended, and the transfer with it. */
+  /** The lists with the recipient's name may change. */
+  | { type: 'recipientNamed'; recipientName: string }
+  /** An offer that is not answered yet does not need the connection. */
   | { type: 'connectionLost' }
+  /** The backend has ended, and the transfer with it. */
+  | { type: 'backendLost' }
   | { type: 'dismissed' }
   | { type: 'failureDismissed' };
 
@@ -83,6 +87,9 @@ interface SendingStep {
 
 const ACTIVE: DirectTransferPhase[] = ['waiting_response', 'sending', 'cancelling'];
 export const isUnderWay = ({ phase }: DirectTransferState): boolean => ACTIVE.includes(phase);
+/** The colleague has not answered yet. The user may already be withdrawing the offer. */
+const isUnanswered = ({ phase, before }: DirectTransferState): boolean =>
+  (phase === 'cancelling' ? before : phase) === 'waiting_response';
 
 export function reduceSending(state: DirectTransferState, event: SendingEvent): SendingStep {
   const become = (changes: Partial<DirectTransferState>, ...effects: SendingEffect[]): SendingStep => ({
@@ -142,7 +149,11 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
       if (event.ok) return cancelled(state);
       return become({ phase: state.phase === 'cancelling' ? state.before : state.phase }, { type: 'notCancelled' });
     }
+    case 'recipientNamed':
+      return become({ offer: state.offer && { ...state.offer, recipientName: event.recipientName } });
     case 'connectionLost':
+      return isUnanswered(state) ? become({}) : reduceSending(state, { type: 'backendLost' });
+    case 'backendLost':
       if (state.phase === 'cancelling') return cancelled(state);
       return isUnderWay(state) ? failed(state, 'connection_lost') : become({ failed: false });
     case 'dismissed':

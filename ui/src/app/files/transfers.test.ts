@@ -19,6 +19,8 @@ const line = (text: string): SendingEvent => ({ type: 'line', line: text });
 const ACCEPTED = line('SENDING:a.pdf');
 const SENT = line('Finished sending a.pdf');
 const CANCEL: SendingEvent = { type: 'cancel' };
+const DISCONNECTED: SendingEvent = { type: 'connectionLost' };
+const CRASHED: SendingEvent = { type: 'backendLost' };
 const cancelAnswered = (ok: boolean, startedAt = 1): SendingEvent => ({
   type: 'cancelAnswered',
   startedAt,
@@ -74,7 +76,15 @@ test.each<[string, SendingEvent[], string, string[]]>([
   ['reported as failed after it has arrived', [offered, SENT, line('ERROR:any'), ACCEPTED], 'success', ['success: ']],
   [
     'interrupted by the end of the connection',
-    [offered, ACCEPTED, { type: 'connectionLost' }],
+    [offered, ACCEPTED, DISCONNECTED],
+    'error',
+    [expect.stringMatching('^failed: The connection was lost')],
+  ],
+  ['accepted after a disconnect', [offered, DISCONNECTED, ACCEPTED], 'sending', []],
+  ['withdrawn during a disconnect', [offered, CANCEL, DISCONNECTED, cancelAnswered(false)], 'waiting_response', []],
+  [
+    'not answered when the backend ends',
+    [offered, CRASHED],
     'error',
     [expect.stringMatching('^failed: The connection was lost')],
   ],
