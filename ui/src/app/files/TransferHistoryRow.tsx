@@ -19,7 +19,7 @@ export function TransferHistoryRow({ record }: { record: TransferRecord }) {
   const fileName = shownName(record.fileName);
   const isDone = outcome === 'success';
   const facts = [
-    t(DIRECTIONS[kind], { peers: isolate(historyPeersText(record.peers, t)) }),
+    t(DIRECTIONS[kind], { peers: isolate(historyPeersText(record, t)) }),
     fileSize !== null && isolate(formatBytes(fileSize)),
     historyTimeText(at, i18n.language),
   ];

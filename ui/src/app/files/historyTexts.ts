@@ -1,7 +1,7 @@
 /** The texts for the transfers in the history. */
 import type { TFunction } from 'i18next';
 import { isDaysBefore } from '../kit/dates.ts';
-import type { TransferPeer, TransferRecord } from './transferHistory.ts';
+import type { TransferRecord } from './transferHistory.ts';
 
 interface HistoryDay {
   /** Local midnight. */
@@ -37,10 +37,12 @@ export const historyTimeText = (time: number, language: string): string =>
     .replace(' ', '\u00a0');
 
 /** For example "Ana, Ben +1". */
-export function historyPeersText(peers: readonly TransferPeer[], t: TFunction): string {
+export function historyPeersText({ peers, morePeers }: Pick<TransferRecord, 'peers' | 'morePeers'>, t: TFunction) {
   const [first, second, ...others] = peers.map(({ name }) => name.trim()).filter(Boolean);
   if (!first) return t('files.history.someone');
   if (!second) return first;
-  if (others.length === 0) return t('files.history.twoPeers', { first, second });
-  return t('files.history.morePeers', { first, second, count: others.length });
+  const count = others.length + morePeers;
+  return count > 0
+    ? t('files.history.morePeers', { first, second, count })
+    : t('files.history.twoPeers', { first, second });
 }

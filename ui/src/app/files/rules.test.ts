@@ -158,6 +158,6 @@ test('the texts for days and people in the history', () => {
   const titles = [30, 29, 28].map((date) => historyDayTitle(day(date), t, 'en', new Date(2026, 2, 30)));
   expect(titles).toEqual(['Today', 'Yesterday', 'Sat, Mar 28']);
   const peers = ['A', 'B', 'C'].map((name) => ({ name, id: '' }));
-  const texts = [0, 1, 2, 3].map((count) => historyPeersText(peers.slice(0, count), t));
+  const texts = [0, 1, 2, 3].map((count) => historyPeersText({ peers: peers.slice(0, count), morePeers: 0 }, t));
   expect(texts).toEqual(['someone', 'A', 'A, B', 'A, B +1']);
 });

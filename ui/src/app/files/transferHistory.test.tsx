@@ -79,11 +79,14 @@ test('the newest 200 records are kept, and a record can be corrected', () => {
   expect(readTransferHistory(ANA)[0]).toMatchObject({ id, outcome: 'success', detail: '', fileName: 'plan.pdf' });
 });
 
-test('files with thousands of recipients do not fill the storage', () => {
+test('files with thousands of recipients neither fill the storage nor replace other records', () => {
   const peers = Array.from({ length: 5000 }, (_, number) => ({ name: `Person ${number}`, id: `LNX-${number}` }));
-  for (let at = 1; at <= 30; at += 1) addTransferRecord(ANA, record({ at, peers }));
-  expect(readTransferHistory(ANA)[0]).toMatchObject({ at: 30, peers: { length: 5000 } });
-  expect(localStorage.getItem(TRANSFER_HISTORY_KEY)?.length).toBeLessThan(1_000_000);
+  stored({ [ANA]: [{ ...record({ peers }), id: 'a' }] });
+  for (let number = 1; number < 200; number += 1) addTransferRecord(ANA, record({ peers }));
+  updateTransferRecord(ANA, 'a', { detail: 'Why' });
+  const counts = readTransferHistory(ANA).map((one) => one.peers.length + one.morePeers);
+  expect(counts).toEqual(Array(200).fill(5000));
+  expect(localStorage.getItem(TRANSFER_HISTORY_KEY)?.length).toBeLessThan(500_000);
 });
 
 test('a view only shows changes of its own account, and a failed write is not a change', () => {
