@@ -15,6 +15,7 @@ export function ClearHistoryModal({ onClose, onConfirm }: ClearHistoryModalProps
       danger
       title={t('files.history.clearTitle')}
       about={{ icon: HistoryIcon, kicker: t('files.history.title') }}
+      titleId="files-clear-history-title"
       copy={t('files.history.clearMessage')}
       closeLabel={t('files.history.keep')}
       cancelLabel={t('common.cancel')}

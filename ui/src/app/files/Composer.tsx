@@ -21,9 +21,10 @@ export function Composer({ files, onBrowse }: ComposerProps) {
   const { t } = useTranslation();
   const selectedFile = useStore(files.compose, (compose) => compose.selectedFile);
   return (
-    <UiCard padding={0} className="files-composer">
-      <div className="files-composer__scroll">
+    <UiCard padding={0} className="files-page__composer">
+      <div className="files-page__scroll">
         <TkDrop
+          className="files-page__dropzone"
           file={selectedFile}
           Icon={UploadIcon}
           title={t('files.field.drop')}
@@ -54,7 +55,7 @@ function Footer({ files }: { files: FilesRuntime }) {
     ? t(compose.uploading ? 'files.submit.uploading' : 'files.submit.upload')
     : t(compose.uploading ? 'files.submit.sending' : 'files.submit.send');
   return (
-    <footer className="files-composer__footer">
+    <footer className="files-page__footer">
       <p role="status">{status || hint}</p>
       <TkButton
         variant="primary"

@@ -27,9 +27,10 @@ export default function FilesPage() {
   const isEnrolled = useStore(accounts, hasAccount);
   if (isEnrolled) return runtime && <Transfers files={runtime} />;
   return (
-    <div className="files-page app-fade-in">
+    <div className="files-page files-page--disabled app-fade-in">
       <UiPageTitle title={t('nav.files')} onBack={() => selectPage('network')} />
       <FilesLockedPanel
+        className="files-page__locked--account"
         Icon={AccountsIcon}
         title={t('files.gate.accountTitle')}
         body={t('files.gate.accountBody')}
@@ -44,15 +45,22 @@ function Transfers({ files }: { files: FilesRuntime }) {
   const { selectPage } = useRoot();
   const { t } = useTranslation();
   const isWide = useWideLayout();
+  const isConnected = useStore(files.isConnected);
   const [showsHistory, setShowsHistory] = useState(false);
   const [filter, setFilter] = useState<HistoryFilter>('all');
   const history = { files, filter, onFilter: setFilter };
   return (
-    <div className={classNames('files-page app-fade-in', isWide && 'files-page--wide')}>
+    <div
+      className={classNames(
+        'files-page app-fade-in',
+        isWide && 'files-page--wide',
+        !isConnected && 'files-page--disabled',
+      )}
+    >
       <ViewStack
         top={!isWide && showsHistory && <TransferHistoryList {...history} onBack={() => setShowsHistory(false)} />}
       >
-        <div className="files-page__main">
+        <div className="files-page__content">
           <UiPageTitle
             title={t('nav.files')}
             onBack={() => selectPage('network')}

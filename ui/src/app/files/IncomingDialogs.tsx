@@ -57,7 +57,9 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
   const { senderName, fileName, size } = question;
   return (
     <ModalDialog
+      className="settings-page__modal-card--download settings-page__modal-card--incoming"
       title={t('files.consent.title')}
+      titleId="qkd-receive-title"
       closeLabel={t('files.consent.closeLabel')}
       onClose={decline}
       actions={
@@ -90,6 +92,7 @@ function TransferReceivedModal({ path, onClose }: { path: string; onClose: () =>
   return (
     <ModalDialog
       title={t('files.received.title')}
+      titleId="qkd-receive-success-title"
       closeLabel={t('files.received.closeLabel')}
       onClose={onClose}
       actions={
@@ -117,6 +120,7 @@ function TransferAbortedModal({ reason, onClose }: { reason: string; onClose: ()
   return (
     <ModalDialog
       title={t('files.aborted.title')}
+      titleId="qkd-receive-aborted-title"
       closeLabel={t('files.aborted.closeLabel')}
       onClose={onClose}
       actions={<ModalButton onClick={onClose}>{t('common.close')}</ModalButton>}

@@ -101,7 +101,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
 
   return (
     <>
-      <div className="files-composer__search">
+      <div className="files-page__search">
         <label className="tk-search">
           <SearchIcon />
           <input
@@ -123,7 +123,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
           </TkTextButton>
         )}
       </div>
-      <div ref={listStart} className="files-composer__filter">
+      <div ref={listStart} className="files-page__filter">
         <TkChips
           options={chips}
           value={filter}
@@ -140,7 +140,7 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
         <div {...semantics}>
           {sections.map(({ id, title, items: some }) => (
             // biome-ignore lint/a11y/useSemanticElements: it groups options, not fields
-            <div key={id} className="files-composer__section" role="group" aria-label={title || undefined}>
+            <div key={id} className="files-page__section" role="group" aria-label={title || undefined}>
               {title && (
                 <div className="files-list-title" aria-hidden="true">
                   {title}

@@ -46,9 +46,7 @@ export function RecipientRow({ item, place, selected, recent, onSelect }: Recipi
       </span>
       {direct?.external && <UiChip>{t('files.compose.external')}</UiChip>}
       {direct && (
-        <span
-          className={classNames('files-recipient__presence', direct.isDirectOnline && 'files-recipient__presence--on')}
-        >
+        <span className={classNames('files-page__presence', direct.isDirectOnline && 'files-page__presence--online')}>
           {t(direct.isDirectOnline ? 'files.filter.online' : 'files.compose.offline')}
         </span>
       )}

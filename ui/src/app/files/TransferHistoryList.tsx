@@ -32,11 +32,12 @@ export function TransferHistoryList({ files, filter, onFilter, onBack }: Transfe
   const of = (kind: HistoryFilter) => (kind === 'all' ? records : records.filter((record) => record.kind === kind));
   const shown = of(filter);
   return (
-    <section className="files-history">
+    <section className="files-page__history">
       <UiPageTitle
         title={t('files.history.title')}
         subtitle={t('files.history.subtitle')}
         onBack={onBack}
+        backLabel={t('files.history.back')}
         action={
           records.length > 0 && (
             <TkTextButton onClick={() => setClearing(true)}>{t('files.history.clear')}</TkTextButton>
@@ -58,7 +59,7 @@ export function TransferHistoryList({ files, filter, onFilter, onBack }: Transfe
               { id: 'drive', label: t('files.mode.drive'), count: of('drive').length },
             ]}
           />
-          <UiCard padding={0} className="files-history__list">
+          <UiCard padding={0} className="files-page__history-list">
             {shown.length === 0 && <p className="tk-empty">{t('files.history.nothingHere')}</p>}
             {historyDays(shown, t, i18n.language).map(({ day, title, items }) => (
               <section key={day} aria-label={title}>

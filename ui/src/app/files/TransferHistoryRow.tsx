@@ -3,6 +3,7 @@ import { shownName } from '../../../../contract/index.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { CompanyDriveIcon, FolderIcon, ReceivedFileIcon, SentFileIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
+import { classNames } from '../kit/tones.ts';
 import { TkIconButton } from '../kit/tool/Buttons.tsx';
 import { historyPeersText, historyTimeText } from './historyTexts.ts';
 import { useIsolation } from './isolate.ts';
@@ -27,7 +28,7 @@ export function TransferHistoryRow({ record }: { record: TransferRecord }) {
   const showItemInFolder = globalThis.desktopBridge?.showItemInFolder;
   const doneTone = kind === 'received' ? 'green' : 'cyan';
   return (
-    <div className="tk-row files-history__row">
+    <div className={classNames('tk-row files-page__history-row', !isDone && 'files-page__history-row--problem')}>
       <UiDisc icon={ICONS[kind]} tone={isDone ? doneTone : 'red'} glows={false} />
       <span className="tk-row__copy">
         <span className="tk-row__title" title={fileName}>
@@ -36,9 +37,9 @@ export function TransferHistoryRow({ record }: { record: TransferRecord }) {
         <span className="tk-row__detail" title={about}>
           {about}
         </span>
-        {!isDone && detail && <span className="files-history__reason">{detail}</span>}
+        {!isDone && detail && <span className="files-page__history-reason">{detail}</span>}
       </span>
-      <span className={`files-history__outcome q-tinted q-tone--${isDone ? 'green' : 'red'}`}>
+      <span className={`files-page__history-outcome q-tinted q-tone--${isDone ? 'green' : 'red'}`}>
         {t(isDone ? DONE[kind] : `files.status.${outcome}`)}
       </span>
       {isDone && kind === 'received' && savedPath && showItemInFolder && (

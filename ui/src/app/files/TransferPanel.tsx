@@ -1,9 +1,8 @@
-import { useId } from 'react';
 import { CheckIcon, FileIcon, SuccessIcon, TransferIcon, UserIcon, WarningIcon } from '../kit/icons.ts';
 import { LongList } from '../kit/LongList.tsx';
 import { UiCard } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
-import { toneClass } from '../kit/tones.ts';
+import { classNames, toneClass } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../kit/tool/Messages.tsx';
 import { formatPercent } from '../numbers.ts';
@@ -14,6 +13,12 @@ const TONES = {
   problem: { tone: 'red', Icon: WarningIcon },
 };
 type PanelTone = keyof typeof TONES;
+const TITLE_IDS = {
+  error: 'files-transfer-error-title',
+  send: 'files-direct-transfer-title',
+  receive: 'files-current-transfer-title',
+  drive: 'files-drive-upload-title',
+};
 
 interface PanelItem {
   key: string;
@@ -33,6 +38,9 @@ export interface PanelAction {
 }
 
 export interface TransferPanelProps {
+  kind: keyof typeof TITLE_IDS;
+  /** The number of panels of the same kind before this one. */
+  place?: number;
   tone: PanelTone;
   busy?: boolean;
   title: string;
@@ -48,17 +56,18 @@ export interface TransferPanelProps {
 
 /** Shows the state of one transfer. */
 export function TransferPanel(props: TransferPanelProps) {
-  const { tone, busy = false, title, percent = null, status, note, itemsTitle, items = [], footer, actions } = props;
-  const titleId = useId();
+  const { kind, place = 0, tone, busy = false, title, percent = null, status, note } = props;
+  const { itemsTitle, items = [], footer, actions } = props;
+  const titleId = TITLE_IDS[kind] + (place > 0 ? `-${place + 1}` : '');
   const { Icon, tone: colour } = TONES[tone];
   return (
-    <UiCard role="region" className={`files-panel ${toneClass(colour)}`} aria-labelledby={titleId}>
+    <UiCard role="region" data-kind={kind} className={`files-panel ${toneClass(colour)}`} aria-labelledby={titleId}>
       <header className="files-panel__head">
         <UiDisc Icon={busy ? TkSpinner : Icon} tone={colour} glows={false} />
         <h2 id={titleId}>{title}</h2>
         {percent !== null && <span className="files-panel__percent q-tinted">{formatPercent(percent)}</span>}
       </header>
-      {(busy || percent !== null) && <TkProgress percent={percent} />}
+      {(busy || percent !== null) && <Progress percent={percent} tone={tone} />}
       <div className="files-panel__words" role="status">
         <p>{status}</p>
         {note && <p className="files-panel__note">{note}</p>}
@@ -67,7 +76,7 @@ export function TransferPanel(props: TransferPanelProps) {
         <>
           <h3 className="files-panel__label">{itemsTitle}</h3>
           <LongList label={itemsTitle ?? ''} items={items} keyOf={({ key }) => key}>
-            {(item) => <TransferPanelItem item={item} done={tone === 'success'} />}
+            {(item) => <TransferPanelItem item={item} tone={tone} />}
           </LongList>
         </>
       )}
@@ -85,17 +94,27 @@ export function TransferPanel(props: TransferPanelProps) {
   );
 }
 
-function TransferPanelItem({ item, done }: { item: PanelItem; done: boolean }) {
+const Progress = ({ percent, tone }: { percent: number | null; tone: PanelTone }) => (
+  <TkProgress
+    percent={percent}
+    className={classNames(
+      `files-page__progress files-page__progress--${tone}`,
+      percent === null && 'files-page__progress--indeterminate',
+    )}
+  />
+);
+
+function TransferPanelItem({ item, tone }: { item: PanelItem; tone: PanelTone }) {
   const Icon = item.isUser ? UserIcon : FileIcon;
   return (
     <div className="files-panel__item">
       <Icon size={16} />
       <span className="files-panel__item-copy">
         <span title={item.label}>{item.label}</span>
-        <TkProgress percent={item.percent} />
+        <Progress percent={item.percent} tone={tone} />
       </span>
       <span className="files-panel__state q-tinted">
-        {done && <CheckIcon size={14} />}
+        {tone === 'success' && <CheckIcon size={14} />}
         {item.state}
       </span>
     </div>

@@ -2,6 +2,7 @@ import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import { counted } from '../counted.ts';
 import { formatBytes } from '../kit/bytes.ts';
+import { classNames } from '../kit/tones.ts';
 import { formatPercent } from '../numbers.ts';
 import { useStore } from '../store.ts';
 import type { FilesRuntime } from './filesRuntime.ts';
@@ -33,7 +34,7 @@ export function useShownPanels({ compose, direct, incoming }: FilesRuntime): Pan
 }
 
 export const TransferPanels = ({ panels, ...props }: PanelProps & { panels: Panel[] }) => (
-  <div className="files-panels">
+  <div className={classNames('files-page__panels', panels.length === 1 && 'files-page__panels--single')}>
     {panels.map((panel) => {
       const Shown = PANELS[panel];
       return <Shown key={panel} {...props} />;
@@ -50,6 +51,7 @@ function FailurePanel({ files: { direct, incoming } }: PanelProps) {
   };
   return (
     <TransferPanel
+      kind="error"
       tone="problem"
       title={t(isReceiving ? 'files.panel.receiveFailedTitle' : 'files.panel.failedTitle')}
       status={t(isReceiving ? 'files.panel.receiveFailedStatus' : 'files.panel.sendFailedStatus')}
@@ -59,7 +61,8 @@ function FailurePanel({ files: { direct, incoming } }: PanelProps) {
   );
 }
 
-const cancellingLook = (t: TFunction): TransferPanelProps => ({
+type Look = Omit<TransferPanelProps, 'kind'>;
+const cancellingLook = (t: TFunction): Look => ({
   tone: 'active',
   busy: true,
   title: t('files.panel.cancellingTitle'),
@@ -85,8 +88,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
     files.selectDirectRecipient(recipientCommonname);
     onBrowse();
   };
-  type Look = TransferPanelProps & { state: string };
-  const looks: Record<Exclude<typeof phase, 'idle'>, Look> = {
+  const looks: Record<Exclude<typeof phase, 'idle'>, Look & { state: string }> = {
     waiting_response: {
       tone: 'active',
       busy: true,
@@ -147,6 +149,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
     .join(' · ');
   return (
     <TransferPanel
+      kind="send"
       {...look}
       itemsTitle={t('files.panel.file')}
       items={[{ key: 'file', label, percent: look.percent ?? 0, state }]}
@@ -157,18 +160,24 @@ function SendPanel({ files, onBrowse }: PanelProps) {
 
 function ReceivePanels({ files: { incoming } }: PanelProps) {
   const transfers = useStore(incoming, (state) => state.transfers);
-  return transfers.map((transfer) => (
-    <ReceivePanel key={transfer.acceptedAt} transfer={transfer} incoming={incoming} />
+  return transfers.map((transfer, place) => (
+    <ReceivePanel key={transfer.acceptedAt} transfer={transfer} place={place} incoming={incoming} />
   ));
 }
 
-function ReceivePanel({ transfer, incoming }: { transfer: ActiveReceive; incoming: IncomingTransfer }) {
+interface ReceivePanelProps {
+  transfer: ActiveReceive;
+  place: number;
+  incoming: IncomingTransfer;
+}
+
+function ReceivePanel({ transfer, place, incoming }: ReceivePanelProps) {
   const { t } = useTranslation();
   const isolate = useIsolation();
   const { phase, progress, senderName, fileName } = transfer;
   const name = isolate(senderName || t('files.anotherUser'));
   const percent = phase === 'receiving' ? transferPercent(progress) : null;
-  const looks: Record<typeof phase, TransferPanelProps> = {
+  const looks: Record<typeof phase, Look> = {
     receiving: {
       tone: 'active',
       busy: true,
@@ -196,6 +205,8 @@ function ReceivePanel({ transfer, incoming }: { transfer: ActiveReceive; incomin
   const underWay = percent === null ? t('files.panel.receiving') : formatPercent(percent);
   return (
     <TransferPanel
+      kind="receive"
+      place={place}
       {...looks[phase]}
       itemsTitle={t('files.panel.file')}
       items={[
@@ -225,6 +236,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
   };
   return (
     <TransferPanel
+      kind="drive"
       tone={isDone ? 'success' : 'active'}
       busy={!isDone}
       title={isDone ? sharedTitle() : t('files.activity.uploading')}

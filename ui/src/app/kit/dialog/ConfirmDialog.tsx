@@ -8,6 +8,7 @@ interface ConfirmDialogProps {
   title: string;
   /** Shown before the text. */
   about?: { icon: IconComponent; kicker: string };
+  titleId?: string;
   copy: ReactNode;
   closeLabel: string;
   cancelLabel: string;
@@ -41,6 +42,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
     <ModalDialog
       place="anywhere"
       title={title}
+      titleId={props.titleId}
       closeLabel={closeLabel}
       busy={busy}
       onClose={onClose}

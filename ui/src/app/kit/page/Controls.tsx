@@ -9,14 +9,15 @@ export function UiTextLink({ className, ...button }: ComponentProps<'button'>) {
 }
 
 /** The back link above a page's title, for use in an `ox-back-row`. */
-export function UiBackLink({ onClick }: { onClick: () => void }) {
+export function UiBackLink({ label, onClick }: { label?: string; onClick: () => void }) {
   const { t } = useTranslation();
   const link = useRef<HTMLButtonElement>(null);
+  const text = label ?? t('common.back');
   useReturningFocus(link);
   return (
-    <UiTextLink ref={link} className="ox-back" aria-label={t('common.back')} onClick={onClick}>
+    <UiTextLink ref={link} className="ox-back" aria-label={text} onClick={onClick}>
       <BackIcon className="ox-back__icon" />
-      {t('common.back')}
+      {text}
     </UiTextLink>
   );
 }

@@ -16,17 +16,19 @@ interface UiPageTitleProps {
   subtitle?: string;
   /** Shows a back link above the title. */
   onBack?: () => void;
+  /** Default: "Back". */
+  backLabel?: string;
   /** Shown at the end of the title's line. */
   action?: ReactNode;
 }
 
 /** The header of every page that is not a tool. */
-export function UiPageTitle({ title, subtitle, onBack, action }: UiPageTitleProps) {
+export function UiPageTitle({ title, subtitle, onBack, backLabel, action }: UiPageTitleProps) {
   return (
     <>
       {onBack && (
         <div className="ox-back-row">
-          <UiBackLink onClick={onBack} />
+          <UiBackLink label={backLabel} onClick={onBack} />
         </div>
       )}
       <header className="q-page-title">

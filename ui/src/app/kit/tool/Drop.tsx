@@ -15,6 +15,8 @@ export interface TkDropFile {
 }
 
 interface TkDropProps {
+  /** A class of the area. While files are over it, it also has the one with "--active" at the end. */
+  className?: string;
   file?: TkDropFile | null;
   Icon?: IconComponent;
   title: string;
@@ -36,7 +38,13 @@ export function TkDrop(props: TkDropProps) {
   const hasFile = Boolean(file);
   // The button that removes the file disappears together with the file, and loses the focus.
   useEffect(() => (hasFile ? () => focusWhenLost(emptyZone.current) : undefined), [hasFile]);
-  const className = classNames('tk-drop', file && 'tk-drop--file', isOver && 'tk-drop--active');
+  const className = classNames(
+    'tk-drop',
+    file && 'tk-drop--file',
+    isOver && 'tk-drop--active',
+    props.className,
+    isOver && props.className && `${props.className}--active`,
+  );
 
   if (!file) {
     return (

@@ -73,11 +73,14 @@ export const TkSpinner = ({ size = 14 }: { size?: number | string }) => (
 );
 
 /** Without a percentage, the bar moves continuously. */
-export function TkProgress({ percent = null }: { percent?: number | null }) {
+export function TkProgress({ percent = null, className }: { percent?: number | null; className?: string }) {
   const style: CSSProperties | undefined =
     percent === null ? undefined : { width: `${Math.min(100, Math.max(0, percent))}%` };
   return (
-    <div className={classNames('tk-progress', percent === null && 'tk-progress--indeterminate')} aria-hidden="true">
+    <div
+      className={classNames('tk-progress', percent === null && 'tk-progress--indeterminate', className)}
+      aria-hidden="true"
+    >
       <span style={style} />
     </div>
   );
