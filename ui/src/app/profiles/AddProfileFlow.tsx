@@ -101,6 +101,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
           'tk-drop',
           'profiles-drop',
           isOver && 'tk-drop--active',
+          refusal && 'tk-drop--refused',
           flow.error && 'profiles-drop--error',
         )}
         {...handlers}

@@ -42,6 +42,7 @@ export function TkDrop(props: TkDropProps) {
     'tk-drop',
     file && 'tk-drop--file',
     isOver && 'tk-drop--active',
+    refusal && 'tk-drop--refused',
     props.className,
     isOver && props.className && `${props.className}--active`,
   );
