@@ -207,11 +207,6 @@ export const bridgeMembers = {
   onZivraAccessChanged: listener('zivra-access-changed', payload<ZivraAccessState & Stamped>()),
 
   // Remote sessions and transfers
-  /**
-   * To be called when the main window's page listens to news about transfers, of which it has missed none then. The
-   * answer is whether the transfers of the previous page continue: they end with the host.
-   */
-  resumeTransfers: request('resume-transfers', of<() => boolean>()),
   onQkdProgress: listener('qkd-progress', payload<QkdProgressEvent>()),
   openRdpSession: request('open-rdp-session', of<(sessionId: string) => ToolReport>()),
   closeRdpSession: request('close-rdp-session', of<(sessionId: string) => ToolReport>()),
@@ -242,6 +237,8 @@ interface SentMessages {
   'report-connection-state': (tone: string) => void;
   'request-connection-state': () => void;
   'report-active-account': (account: { email: string; company: string }) => void;
+  /** The main window's page listens to news about transfers. It then gets those that it has missed. */
+  'follow-transfers': () => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
   'session-frames-taken': (taken: FramesTaken) => void;
 }
@@ -260,6 +257,8 @@ interface OtherPushes {
   'totp-qr': TotpQrEvent;
   users_update: UsersUpdateEvent;
   'qkd-status': QkdStatusEvent;
+  /** All transfers have ended, together with the backend or an earlier run of the host. */
+  'transfers-ended': Stamped;
   'update-download-event': UpdateDownloadEvent;
   'ad-auth-result': AuthResultPayload;
   'auth-started': AuthStartedEvent;

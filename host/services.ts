@@ -6,7 +6,7 @@ import type {
   PushPayloads,
   RequestHandlers,
 } from '../contract/index.ts';
-import type { DesktopWindow, Platform } from '../platform/types.ts';
+import type { DesktopWindow, Platform, Subscribe } from '../platform/types.ts';
 import type { Words } from './words.ts';
 
 /**
@@ -77,6 +77,8 @@ export interface Log {
 export interface Backend {
   /** Rejects when the backend fails or takes too long. With 0 or null there is no time limit. */
   sendPythonRequest(payload: BackendRecord, timeoutMs?: number | null): Promise<BackendRecord>;
+  /** Raised when the backend has ended, and with it everything that it was doing. */
+  readonly onEnd: Subscribe;
 }
 
 export interface Lifecycle {

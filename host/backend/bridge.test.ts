@@ -133,9 +133,12 @@ test("a crash is reported with the backend's note, and the next request restarts
 });
 
 test('a regular exit is not reported as a crash, even if there is an old note', async () => {
+  const onEnd = vi.fn();
+  bridge.onEnd(onEnd);
   const note = { ts: Date.now() / 1000 - 10, error: 'of an earlier backend' };
   await expect(bridge.sendPythonRequest({ exit: 0, note })).rejects.toThrow('closed before request 1');
   expect(services.broadcasts).toEqual([]);
+  expect(onEnd).toHaveBeenCalledOnce();
 });
 
 test('a backend that cannot be started is retried with increasing delays, and finally only on request', async () => {

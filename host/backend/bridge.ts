@@ -1,5 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { type BackendRecord, UNANSWERED } from '../../contract/index.ts';
+import { createSignal } from '../../platform/signal.ts';
 import { recordOf } from '../fields.ts';
 import { createLineReader } from '../lineReader.ts';
 import type { Backend, Services } from '../services.ts';
@@ -49,6 +50,7 @@ export function createBackendBridge({
   env: NodeJS.ProcessEnv;
 }): BackendBridge {
   const pending = new Map<unknown, PendingBackendRequest>();
+  const end = createSignal();
   let lastRequestId = 0;
   let current: RunningBackend | null = null;
   /** The number of restarts since a backend last answered. */
@@ -165,6 +167,7 @@ export function createBackendBridge({
     if (backend !== current) return;
     log.devLog('Python bridge closed with code', code);
     current = null;
+    end.raise();
     rejectPending(UNANSWERED.closed);
     reportBackendExit(backend, code);
   }
@@ -205,6 +208,7 @@ export function createBackendBridge({
     const dropped = current;
     current = null;
     dropped?.child.kill();
+    end.raise();
     rejectPending(UNANSWERED.reset);
   }
 
@@ -226,7 +230,7 @@ export function createBackendBridge({
     current = null;
   }
 
-  return { resolveCommand, sendPythonRequest, initPythonBridge, stop };
+  return { resolveCommand, sendPythonRequest, onEnd: end.subscribe, initPythonBridge, stop };
 }
 
 function parse(line: string): unknown {

@@ -5,7 +5,7 @@ import type { Backend } from '../services.ts';
  * Sends the lists of tools one after the other. A tool always saves its whole list, so an older one that arrived late
  * would overwrite a newer one. Pages keep their own requests in order, but not across a closed window.
  */
-export function keepListsInOrder<B extends Backend>(backend: B): B {
+export function keepListsInOrder<B extends Pick<Backend, 'sendPythonRequest'>>(backend: B): B {
   let last: Promise<unknown> = Promise.resolve();
   return {
     ...backend,

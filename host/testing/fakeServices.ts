@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { BackendRecord } from '../../contract/index.ts';
+import { createSignal } from '../../platform/signal.ts';
 import { createFakePlatform, type FakePlatform, type SentPush } from '../../platform/testing/fakePlatform.ts';
 import type { Services } from '../services.ts';
 import { createWords } from '../words.ts';
@@ -16,6 +17,7 @@ export interface FakeServices extends Services {
   /** Everything that was logged, one string per call. */
   readonly logged: string[];
   readonly requests: BackendRecord[];
+  endBackend(): void;
   /** Answers requests to the backend; tests can replace it. */
   answer: (request: BackendRecord) => BackendRecord | Promise<BackendRecord>;
 }
@@ -30,12 +32,14 @@ export function createFakeServices(): FakeServices {
     );
     services.logged.push(texts.join(' '));
   };
+  const backendEnd = createSignal();
   const services: FakeServices = {
     platform: createFakePlatform(),
     dir,
     broadcasts: [],
     logged: [],
     requests: [],
+    endBackend: backendEnd.raise,
     answer: () => ({ ok: true, status: 200 }),
     paths: {
       configHome: dir,
@@ -64,6 +68,7 @@ export function createFakeServices(): FakeServices {
         services.requests.push(payload);
         return services.answer(payload);
       },
+      onEnd: backendEnd.subscribe,
     },
     lifecycle: {
       isQuitting: false,

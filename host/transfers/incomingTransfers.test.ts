@@ -32,8 +32,9 @@ beforeEach(async () => {
   transfers = createIncomingTransfers(services, sockets, mainWindow, notify);
   await transfers.startQkdPromptSocketServer();
   await eventually(() => expect(services.logged.join()).toContain('listening'));
+  follow();
   // The first page may have stored transfers of an earlier run.
-  expect(resume()).toBe(false);
+  expect(services.broadcasts.splice(0)).toMatchObject([{ channel: 'transfers-ended' }]);
 });
 
 /** Does not read anything automatically. */
@@ -49,7 +50,7 @@ async function listener() {
   createInterface(connection).on('line', (line) => answers.push(JSON.parse(line)));
   return { connection, answers, ask: (text: string) => connection.write(`{'qkd_receive': ${JSON.stringify(text)}}\n`) };
 }
-const resume = () => transfers.handlers.requests['resume-transfers'](page);
+const follow = () => transfers.handlers.messages['follow-transfers'](page);
 const told = (count: number) => eventually(() => expect(services.broadcasts).toHaveLength(count));
 const said = (message: string, closed_prompt?: string) =>
   transfers.tellTransferStatus({ message, role: 'listener', closed_prompt, source: 'socket', ts: 1 });
@@ -70,7 +71,7 @@ test("a question is shown with the sender's name, and the answer is returned", a
   const text = 'From: Ben Adeyemi, File: plan, final.pdf, Size: 2048';
   await eventually(() => expect(notify).toHaveBeenCalledExactlyOnceWith('notifications.desktop.transfer', text));
 
-  expect(resume()).toBe(true);
+  follow();
   expect(send).toHaveBeenCalledExactlyOnceWith('vpn-status', expect.objectContaining({ qkd_receive: QUESTION }));
 
   connection.write('{"qkd_progress":{"role":"receiver","current":1,"total":2}}\n');
@@ -141,9 +142,10 @@ test('a file can only be saved in the chosen folder, and never replaces another 
 test('what happens to a transfer while the page loads is told as soon as it listens', () => {
   pageLoads.raise();
   said('File saved to: /tmp/plan.pdf');
+  services.endBackend();
   expect(services.broadcasts).toEqual([]);
-  expect(resume()).toBe(true);
-  expect(services.broadcasts).toMatchObject([{ channel: 'qkd-status', payload: { role: 'listener' } }]);
+  follow();
+  expect(services.broadcasts.map(({ channel }) => channel)).toEqual(['qkd-status', 'transfers-ended']);
 });
 
 test('closing the connection withdraws the question', async () => {

@@ -36,13 +36,15 @@ export function createIncomingTransfers(
   mainWindow: Pick<MainWindow, 'focusMainWindow' | 'onPageLoads'>,
   showNativeNotification: ShowNativeNotification,
 ) {
-  const { broadcastToRenderer, log, words } = services;
+  const { backend, broadcastToRenderer, log, words } = services;
   const senderNames = createSenderNames(services);
   /** Transfers continue while the main window's page loads. */
   const news = createDeliveryQueue();
   mainWindow.onPageLoads(news.pagePauses);
-  /** Transfers end with the host, but the first page may find earlier ones in its storage. */
-  let isFirstPage = true;
+  const tellEnd = () => news.deliver(() => broadcastToRenderer('transfers-ended', { ts: Date.now() }));
+  backend.onEnd(tellEnd);
+  // The first page may find transfers of an earlier run in its storage.
+  tellEnd();
   let promised: PromisedFile[] = [];
   const watched = new WeakSet<Socket>();
   let pendingQkdPrompt: PendingQkdPrompt | null = null;
@@ -87,14 +89,11 @@ export function createIncomingTransfers(
     });
   }
 
-  /** Sends a new page what it has missed. Returns whether the transfers that the previous page knew continue. */
-  function resumeTransfers(page: DesktopWindow): boolean {
+  /** Sends a new page what it has missed. */
+  function tellNews(page: DesktopWindow): void {
     if (lastRoster) page.send('users_update', { users: lastRoster, source: 'socket', ts: Date.now() });
     if (pendingQkdPrompt) page.send('vpn-status', questionEvent(pendingQkdPrompt.text));
     news.pageListens();
-    const continues = !isFirstPage;
-    isFirstPage = false;
-    return continues;
   }
 
   /** Shows a notice with the sender's name, unless the question is settled before the name is known. */
@@ -167,8 +166,10 @@ export function createIncomingTransfers(
       senderNames.rememberRosterNames(users);
     },
     handlers: {
-      requests: { 'resume-transfers': resumeTransfers },
-      messages: { 'qkd-prompt-response': (_from, answer) => handleQkdPromptResponse(answer) },
+      messages: {
+        'follow-transfers': tellNews,
+        'qkd-prompt-response': (_from, answer) => handleQkdPromptResponse(answer),
+      },
     } satisfies PageHandlers,
   };
 }

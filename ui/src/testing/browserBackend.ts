@@ -57,6 +57,8 @@ export function installBrowserBackend(): void {
     restartApp: () => location.reload(),
     send: (channel, ...data) => {
       if (channel === 'report-active-account') zivra.onReportActiveAccount(data[0]);
+      // The simulated backend does not survive a reload.
+      if (channel === 'follow-transfers') fake.push('transfers-ended', { ts: Date.now() });
       if (channel === 'qkd-prompt-response') answerAboutFile(data[0] as BackendRecord);
     },
     startAdAuth: () => void signIn(fake),
@@ -128,7 +130,6 @@ function answerForHost({ host, push }: FakeBridge): void {
   });
   // The simulated backend does not survive a reload.
   host('get-earlier-answer', () => null);
-  host('resume-transfers', () => false);
   host('get-app-version', () => '1.0.0');
   host('get-app-features', () => ({
     requireAccount: null,
@@ -197,7 +198,7 @@ const NO_WINDOW = {} as DesktopWindow;
 /** Uses the host's own code for the assistant, because it does not need the desktop. */
 function answerForZivra({ host, push }: FakeBridge): ZivraAccess {
   const services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'> = {
-    backend: { sendPythonRequest: (request) => globalThis.simulation.answer(request) },
+    backend: { sendPythonRequest: (request) => globalThis.simulation.answer(request), onEnd: () => () => {} },
     broadcastToRenderer: push,
     log: { devLog() {}, devWarn: console.warn, devError: console.error, logStartup() {} },
   };

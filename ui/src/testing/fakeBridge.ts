@@ -46,10 +46,7 @@ export function createFakeBridge(): FakeBridge {
   const calls: EndpointRequest[] = [];
   const sent: { channel: string; data: unknown[] }[] = [];
   const answers = new Map<string, Answer>();
-  const handlers = new Map<string, (...args: never[]) => unknown>([
-    ['get-secret', () => 'test-secret'],
-    ['resume-transfers', () => true],
-  ]);
+  const handlers = new Map<string, (...args: never[]) => unknown>([['get-secret', () => 'test-secret']]);
   const listeners = new Map<string, Set<(payload: never) => void>>();
 
   const on = (channel: string, callback: (payload: never) => void) => {

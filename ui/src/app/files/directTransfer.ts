@@ -23,9 +23,7 @@ export interface DirectTransfer extends Readable<DirectTransferState> {
   tell(event: SendingEvent): void;
   /** Resolves when no cancel is unanswered. The backend would apply a late one to the next file. */
   whenFree(): Promise<void>;
-  /** Waits for the answer to a cancel from before the page was loaded. */
-  resume(): void;
-  /** Limits the time for the colleague's answer. */
+  /** Resumes a transfer from before the page was loaded. Limits the time for the colleague's answer. */
   start(): () => void;
 }
 
@@ -82,13 +80,12 @@ export function createDirectTransfer(
     subscribe: store.subscribe,
     tell,
     whenFree: () => lastCancel,
-    resume() {
+    start() {
       if (store.getState().phase === 'cancelling') awaitCancel(earlierAnswer(cancelCall()));
-    },
-    start: () =>
-      follow(
+      return follow(
         derive([store], () => store.getState().phase === 'waiting_response'),
         (waits) => (waits ? clock.after(RESPONSE_MS, () => tell({ type: 'cancel' })) : undefined),
-      ),
+      );
+    },
   };
 }

@@ -257,9 +257,8 @@ test('transfers have ended if the host was restarted, even if the tunnel is up a
   push([{ ...roster(true)[0], username: 'Ben Adeyemi' }]);
 
   stop();
-  fake.host('resume-transfers', () => false);
   load();
-  await clock.advance(0);
+  fake.push('transfers-ended', { ts: 1 });
   expect(files.direct.getState().phase).toBe('error');
   expect(history()).toMatchObject([{ outcome: 'failed', peers: [{ name: 'Ben Adeyemi' }] }]);
 });

@@ -62,10 +62,6 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
     direct.tell({ type: 'connectionLost' });
     incoming.tell({ type: 'connectionLost' });
   }
-  function onBackendLost() {
-    direct.tell({ type: 'backendLost' });
-    incoming.tell({ type: 'connectionLost' });
-  }
 
   function listenToHost(): (() => void)[] {
     const { on, onQkdProgress } = globalThis.desktopBridge ?? {};
@@ -90,19 +86,12 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         if (progress && role === 'sender') direct.tell({ type: 'progress', progress });
         if (progress && role === 'receiver') incoming.tell({ type: 'progress', progress });
       }),
-      on?.('backend-crashed', onBackendLost),
-      on?.('python-bridge-reset', onBackendLost),
+      on?.('transfers-ended', () => {
+        direct.tell({ type: 'backendLost' });
+        incoming.tell({ type: 'connectionLost' });
+      }),
     ];
     return ends.filter((end) => end !== undefined);
-  }
-
-  /** Takes over the transfers from before the page was loaded, unless they have ended together with the host. */
-  async function resume() {
-    const continues = await globalThis.desktopBridge?.resumeTransfers?.();
-    if (!continues) onBackendLost();
-    direct.resume();
-    incoming.resume();
-    await outbox.resume();
   }
 
   /** The lists with the names may arrive after a question, or even after the answer, and can change later. */
@@ -145,7 +134,10 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
         ownId: ownId.getState(),
       });
     const stopListening = listenToHost();
-    void resume();
+    // The answers about earlier transfers have to come after the news about them.
+    globalThis.desktopBridge?.send?.('follow-transfers');
+    incoming.start();
+    void outbox.resume();
     return endAll([
       ...stopListening,
       follow(tunnel, (now) => {

@@ -20,8 +20,8 @@ import { earlierAnswer } from './transferRequests.ts';
 export interface IncomingTransfer extends Readable<ReceivingState> {
   tell(event: ReceivingEvent): void;
   answer(accept: boolean, folder: string): void;
-  /** Waits for the answer to a cancel from before the page was loaded. */
-  resume(): void;
+  /** Resumes transfers from before the page was loaded. */
+  start(): void;
 }
 
 interface Surroundings {
@@ -80,7 +80,7 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
     tell,
     answer: (accept, folder) =>
       tell({ type: 'answered', accept, folder, at: clock.elapsed(), accountKey: historyAccountKey() }),
-    resume() {
+    start() {
       if (runningReceive(store.getState())?.phase === 'cancelling') awaitCancel(earlierAnswer('GET /restart_listener'));
     },
   };

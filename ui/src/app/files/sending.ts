@@ -33,8 +33,8 @@ export interface DirectTransferState {
   recorded: TransferOutcome | 'pending' | 'never';
   /** The transfer failed for an unknown reason. */
   failed: boolean;
-  /** An offer that the backend has not answered yet, and the messages that have arrived since. */
-  offering: { offer: DirectOffer; lines: string[] } | null;
+  /** An offer that the backend has not answered yet, and what has happened to it since. */
+  offering: { offer: DirectOffer; news: SendingEvent[] } | null;
   /** What a transfer that is being cancelled returns to if that fails. */
   before: 'waiting_response' | 'sending';
 }
@@ -96,12 +96,16 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
     state: { ...state, ...changes },
     effects,
   });
+  const { offering } = state;
+  if (offering && (event.type === 'line' || event.type === 'backendLost')) {
+    return become({ offering: { ...offering, news: [...offering.news, event] } });
+  }
   switch (event.type) {
     case 'offering':
-      return become({ offering: { offer: event.offer, lines: [] } });
+      return become({ offering: { offer: event.offer, news: [] } });
     case 'offered': {
-      if (!state.offering) return become({});
-      const { offer, lines } = state.offering;
+      if (!offering) return become({});
+      const { offer, news } = offering;
       const begun: DirectTransferState = {
         ...NO_DIRECT_TRANSFER,
         phase: 'waiting_response',
@@ -110,10 +114,10 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
         progress: progressAtStart(offer.fileSize),
         recorded: 'pending',
       };
-      // The colleague may have answered before the backend did.
-      return lines.reduce(
-        (step, line) => {
-          const next = readLine(step.state, line);
+      // The colleague may have answered before the backend did, and the backend may have ended since.
+      return news.reduce(
+        (step, one) => {
+          const next = reduceSending(step.state, one);
           return { state: next.state, effects: [...step.effects, ...next.effects] };
         },
         { state: begun, effects: [{ type: 'status', text: '' }] } as SendingStep,
@@ -121,7 +125,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
     }
     case 'notOffered': {
       const { reason: message = '' } = event;
-      const offer = state.offering?.offer;
+      const offer = offering?.offer;
       if (!offer || !message) {
         return become({ offering: null }, { type: 'status', text: t('files.notice.failed'), tone: 'error' });
       }
@@ -131,11 +135,8 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
         { type: 'status', text: message, tone: 'error' },
       );
     }
-    case 'line': {
-      const { offering } = state;
-      if (!offering) return readLine(state, event.line);
-      return become({ offering: { ...offering, lines: [...offering.lines, event.line] } });
-    }
+    case 'line':
+      return readLine(state, event.line);
     case 'progress':
       return isUnderWay(state) ? become({ progress: event.progress }) : { state, effects: [] };
     case 'cancel': {
@@ -152,7 +153,7 @@ export function reduceSending(state: DirectTransferState, event: SendingEvent): 
     case 'recipientNamed':
       return become({ offer: state.offer && { ...state.offer, recipientName: event.recipientName } });
     case 'connectionLost':
-      return isUnanswered(state) ? become({}) : reduceSending(state, { type: 'backendLost' });
+      return offering || isUnanswered(state) ? become({}) : reduceSending(state, { type: 'backendLost' });
     case 'backendLost':
       if (state.phase === 'cancelling') return cancelled(state);
       return isUnderWay(state) ? failed(state, 'connection_lost') : become({ failed: false });

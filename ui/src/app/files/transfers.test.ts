@@ -81,7 +81,14 @@ test.each<[string, SendingEvent[], string, string[]]>([
     [expect.stringMatching('^failed: The connection was lost')],
   ],
   ['accepted after a disconnect', [offered, DISCONNECTED, ACCEPTED], 'sending', []],
+  ['offered during a disconnect', [DISCONNECTED, offered], 'waiting_response', []],
   ['withdrawn during a disconnect', [offered, CANCEL, DISCONNECTED, cancelAnswered(false)], 'waiting_response', []],
+  [
+    'accepted by a backend that has ended before the page got its answer',
+    [CRASHED, offered],
+    'error',
+    [expect.stringMatching('^failed: The connection was lost')],
+  ],
   [
     'not answered when the backend ends',
     [offered, CRASHED],
