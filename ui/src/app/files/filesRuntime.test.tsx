@@ -277,7 +277,7 @@ test('an offer that is refused while the page reloads shows the reason', async (
   expect(files.direct.getState()).toMatchObject({ phase: 'error', message: 'Busy' });
 });
 
-test("the senders' names are shown, even if the lists arrive after the question or the answer", async () => {
+test("the senders' names are shown, even if the lists arrive late, and so is the success of files that seemed lost", async () => {
   fake.push('vpn-status', { qkd_receive: 'From: lnx3, File: b.pdf, Size: 7', source: 'socket', ts: 1 });
   await clock.advance(500);
   files.incoming.answer(true, '/tmp');
@@ -286,7 +286,6 @@ test("the senders' names are shown, even if the lists arrive after the question 
   await clock.advance(5000);
   expect(files.incoming.getState().question?.senderName).toBe('Ben');
   expect(files.incoming.getState().transfers[0]?.senderName).toBe('Eve');
-  fake.push('qkd-status', { message: 'File saved to: /tmp/b.pdf', role: 'listener', source: 'socket', ts: 1 });
   files.incoming.answer(true, '/tmp');
   expect([fake.sent.at(-1)?.channel, qkdActivity.getState()]).toEqual(['qkd-prompt-response', 'receiving']);
 
@@ -295,6 +294,10 @@ test("the senders' names are shown, even if the lists arrive after the question 
     'The connection was lost during the transfer.',
     'idle',
   ]);
-  fake.push('qkd-status', { message: 'File saved to: /tmp/a.pdf', role: 'listener', source: 'socket', ts: 1 });
-  expect(history()[0]).toMatchObject({ outcome: 'success', detail: '', peers: [{ name: 'Ben' }] });
+  for (const message of ['File saved to: /tmp/a.pdf', 'File saved to: /tmp/b.pdf'])
+    fake.push('qkd-status', { message, role: 'listener', source: 'socket', ts: 1 });
+  expect(history()).toMatchObject([
+    { outcome: 'success', detail: '', peers: [{ name: 'Ben' }] },
+    { outcome: 'success', detail: '', peers: [{ name: 'Eve' }] },
+  ]);
 });

@@ -34,7 +34,8 @@ interface Surroundings {
 
 export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Surroundings): IncomingTransfer {
   const kept = keptState<readonly ActiveReceive[]>('received');
-  let lastFailure: { fileName: string; accountKey: string; id: string } | null = null;
+  /** The records of files that did not arrive, by the name of the file. */
+  const failures = new Map<string, { accountKey: string; id: string }>();
   const store = createStore<ReceivingState>({ ...NOTHING_RECEIVED, transfers: kept.read() ?? [] });
 
   function tell(event: ReceivingEvent) {
@@ -55,14 +56,16 @@ export function createIncomingTransfer({ clock, historyAccountKey, nameOf }: Sur
       case 'record': {
         const { accountKey, record } = effect;
         const { outcome, fileName, savedPath } = record;
+        const failure = failures.get(fileName);
+        failures.delete(fileName);
         // The file has arrived after all, for example because a disconnect has failed.
-        if (!accountKey && lastFailure?.fileName === fileName) {
-          return updateTransferRecord(lastFailure.accountKey, lastFailure.id, { outcome, detail: '', savedPath });
+        if (!accountKey && failure) {
+          return updateTransferRecord(failure.accountKey, failure.id, { outcome, detail: '', savedPath });
         }
         const peers = record.peers.map(({ id, name }) => ({ id, name: name || nameOf(id) || id }));
         const key = accountKey || historyAccountKey();
         const id = addTransferRecord(key, { ...record, peers, at: clock.now() });
-        lastFailure = outcome === 'failed' ? { fileName, accountKey: key, id } : null;
+        if (outcome === 'failed') failures.set(fileName, { accountKey: key, id });
         return;
       }
     }
