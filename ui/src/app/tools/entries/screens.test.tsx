@@ -67,6 +67,31 @@ test('a password can be added, shown, copied, changed, deleted and restored', as
   await expectStored([{ username: 'eve' }]);
 });
 
+test('a visible password is hidden when it is changed elsewhere, or when its entry is deleted and restored', async () => {
+  const entry = { id: '1', label: 'a.example', createdAt: 2, secret: { cipherText: 'old', kyberCiphertext: 'k' } };
+  stored = [entry, { ...entry, id: '2', label: 'b.example', createdAt: 1 }];
+  fake.backend('/widgets/crypto/decrypt', ({ json }: EndpointRequest) => ({
+    plaintext: `${(json as { secret: typeof entry.secret }).secret.cipherText} password`,
+  }));
+  render(<PasswordVault widgetId="password-vault" />);
+  const show = async () => fireEvent.click((await screen.findAllByTitle('Show password'))[0] as HTMLElement);
+  await show();
+  await screen.findByText('old password');
+
+  stored[0] = { ...entry, secret: { ...entry.secret, cipherText: 'new' }, updatedAt: 3 };
+  act(() => fake.push('widget-entries-changed', { widgetId: 'password-vault', ts: 1, source: 'socket' }));
+  await waitFor(() => expect(screen.queryByText('old password')).toBeNull());
+  await show();
+  await screen.findByText('new password');
+
+  await press('a.example');
+  await press('Delete');
+  await press('Confirm Delete');
+  await press('Undo');
+  await screen.findByText('a.example');
+  expect(screen.queryByText('new password')).toBeNull();
+});
+
 test('a password that is decrypted late does not replace the form that was opened meanwhile', async () => {
   const secret = { cipherText: 'c', kyberCiphertext: 'k' };
   stored = [{ id: '1', label: 'old.example', url: 'old.example', username: 'ana', secret, createdAt: 1 }];

@@ -11,6 +11,7 @@ import { type VaultEntry, vaultDisplayUrl } from './vaultEntry.ts';
 import './vault.css';
 
 export interface VaultRowsProps {
+  entries: VaultEntry[];
   found: VaultEntry[];
   addedId: string | null;
   secrets: DecryptedSecrets;
@@ -21,7 +22,7 @@ export interface VaultRowsProps {
 }
 
 export function VaultRows(props: VaultRowsProps) {
-  const { found, addedId, secrets, onMessage, onToast, onEdit, onDelete } = props;
+  const { entries, found, addedId, secrets, onMessage, onToast, onEdit, onDelete } = props;
   const { t } = useTranslation();
   const [shownIds, setShownIds] = useState<readonly string[]>([]);
 
@@ -30,6 +31,10 @@ export function VaultRows(props: VaultRowsProps) {
   useEffect(() => {
     if (!isVisible) setShownIds([]);
   }, [isVisible]);
+  // If a deleted entry is restored, its password stays hidden.
+  useEffect(() => setShownIds((ids) => ids.filter((id) => entries.some((entry) => entry.id === id))), [entries]);
+  /** Undefined if another window has changed the password meanwhile. */
+  const shownPassword = ({ id, secret }: VaultEntry) => (shownIds.includes(id) ? secrets.peek(secret) : undefined);
 
   const withPassword = async (entry: VaultEntry, failure: string, use: (password: string) => unknown) => {
     onMessage('');
@@ -40,8 +45,7 @@ export function VaultRows(props: VaultRowsProps) {
     }
   };
   const toggle = async (entry: VaultEntry) => {
-    const others = shownIds.filter((id) => id !== entry.id);
-    if (others.length < shownIds.length) return setShownIds(others);
+    if (shownPassword(entry)) return setShownIds(shownIds.filter((id) => id !== entry.id));
     return withPassword(entry, t('widgets.content.passwordVault.unableDecryptPassword'), () =>
       setShownIds((ids) => [...ids, entry.id]),
     );
@@ -65,7 +69,7 @@ export function VaultRows(props: VaultRowsProps) {
         <VaultRow
           entry={entry}
           isHidden={isHidden}
-          shown={shownIds.includes(entry.id) ? secrets.peek(entry.secret) : undefined}
+          shown={shownPassword(entry)}
           onOpen={() => onEdit(entry)}
           onToggle={() => toggle(entry)}
           onCopy={() => copy(entry)}
