@@ -19,6 +19,9 @@ test.each([
   ['https://www.Bank.example/login', '', 'bank.example'],
   ['größe.example', '', 'xn--gre-6ka8i.example'],
   ['http://www.a b.example/x?y', '', 'a b.example'],
+  // Without a name, the password would be missing from the list.
+  ['https://', '', 'https://'],
+  ['www.', '', 'www.'],
   ['', 'ana', 'ana'],
   ['', '', 'Manual password'],
   [`${'a'.repeat(40)}.example`, '', 'a'.repeat(24)],
@@ -31,6 +34,7 @@ test.each([
   [{ url: '', label: 'http://_9.example' }, '_9.example', '9'],
   [{ url: '', label: '' }, 'No URL', 'N'],
   [{ url: 'ü', label: '' }, 'ü', '?'],
+  [{ url: 'https://', label: 'x' }, 'https://', 'H'],
 ])('%j is shown as %j with the letter %j', (entry, name, letter) => {
   expect(vaultDisplayUrl(t, entry)).toBe(name);
   expect(vaultEntryLetter(name)).toBe(letter);

@@ -47,7 +47,7 @@ const withoutScheme = (text: string) => text.replace(/^https?:\/\//i, '');
 
 export function vaultDisplayUrl(t: TFunction, { url, label }: Pick<VaultContent, 'url' | 'label'>): string {
   const address = shownName(url || label || t('widgets.content.passwordVault.noUrl')).trim();
-  return withoutWww(withoutScheme(address)).replace(/\/$/, '');
+  return withoutWww(withoutScheme(address)).replace(/\/$/, '') || address;
 }
 
 export const vaultDisplayUser = (t: TFunction, { username }: Pick<VaultContent, 'username'>): string =>
@@ -55,15 +55,15 @@ export const vaultDisplayUser = (t: TFunction, { username }: Pick<VaultContent, 
 
 export const vaultEntryLetter = (displayUrl: string): string => /[a-z0-9]/i.exec(displayUrl)?.[0].toUpperCase() ?? '?';
 
-/** A short name for an entry that was entered manually: the host name, if there is an address. */
+/** A short name for an entry that was entered manually: the host name, if the address has one. It is never empty. */
 export function vaultEntryLabel(t: TFunction, url: string, username: string): string {
-  const name = url ? hostOf(url) : username || t('widgets.content.passwordVault.manualPassword');
+  const name = (url && hostOf(url)) || url || username || t('widgets.content.passwordVault.manualPassword');
   return cutText(name, LIMITS.label);
 }
 
 function hostOf(url: string): string {
   const address = /^https?:\/\//i.test(url) ? url : `https://${url}`;
-  if (URL.canParse(address)) return withoutWww(new URL(address).hostname || url);
+  if (URL.canParse(address)) return withoutWww(new URL(address).hostname);
   return withoutWww(withoutScheme(url)).split(/[/?#]/)[0] ?? '';
 }
 
