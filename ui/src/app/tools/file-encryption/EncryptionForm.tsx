@@ -39,7 +39,7 @@ export function EncryptionForm({ encryption, state, formId }: EncryptionPartProp
   const isWrong = error === 'wrong_passphrase';
   const max = pdfPasswordLimit(state);
   const tooLong = max !== null && t('widgets.content.passwordVault.passwordTooLong', { max });
-  const judged = job ? null : strengthOf(state, lists);
+  const judged = strengthOf(state, lists);
   const suggest = () => {
     const suggested = suggestPassphrase(lists.words);
     if (!suggested) return;
