@@ -58,7 +58,7 @@ export function ImportReview({ review: { format, entries, refused }, onImport, o
         </>
       }
     >
-      <TkNotice>{message}</TkNotice>
+      <TkNotice onClose={() => setMessage('')}>{message}</TkNotice>
       {refused > 0 && (
         <TkNotice tone="warning">{t('widgets.content.passwordVault.notImported', { number: refused })}</TkNotice>
       )}

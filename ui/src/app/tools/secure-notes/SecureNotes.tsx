@@ -15,8 +15,12 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
     undo: t('widgets.content.secureNotes.undo'),
     unableToSave: t('widgets.content.secureNotes.unableSave'),
   });
-  const { kept, draft, form, showForm, closeForm } = screen;
+  const { kept, draft, form, showForm, closeForm, setMessage } = screen;
 
+  const add = () => {
+    setMessage('');
+    showForm(newNoteForm);
+  };
   const open = (note: SecureNote) =>
     screen.open(note, (text) => editNoteForm(note, text), t('widgets.content.secureNotes.unableOpen'));
   const remove = (note: SecureNote) => {
@@ -28,7 +32,7 @@ export default function SecureNotes({ onBack }: ToolScreenProps) {
     <ViewStack
       top={form && <NoteEditor start={form} draft={draft} kept={kept} onClose={closeForm} onDelete={remove} />}
     >
-      <NoteList screen={screen} onBack={onBack} onAdd={() => showForm(newNoteForm)} onOpen={open} onDelete={remove} />
+      <NoteList screen={screen} onBack={onBack} onAdd={add} onOpen={open} onDelete={remove} />
     </ViewStack>
   );
 }
