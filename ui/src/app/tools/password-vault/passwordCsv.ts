@@ -17,9 +17,9 @@ type VaultCsvFormat = keyof typeof FORMAT_LABELS;
 
 /** The required columns: one of each group. The first match counts, so specific formats come first. */
 const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [
-  ['orvex', ['label'], ['url'], ['username', 'email'], ['password']],
   ['bitwarden', ['folder'], ['favorite'], ['type'], ['name'], ['login_uri'], ['login_username'], ['login_password']],
   ['apple', ['title'], ['url', 'website'], ['username', 'login', 'email'], ['password']],
+  ['orvex', ['label'], ['url'], ['username', 'email'], ['password']],
   ['browser', ['name'], ['url'], ['username', 'email'], ['password']],
   ['firefox', ['url'], ['username', 'email'], ['password'], ['httprealm']],
   ['orvex', ['url'], ['username', 'email'], ['password']],
