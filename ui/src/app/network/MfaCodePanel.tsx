@@ -85,7 +85,8 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
             aria-label={`${box + 1}/${code.length}`}
             aria-invalid={error !== ''}
             value={digit}
-            onChange={(event) => type(box, event.target.value)}
+            // React calls `onChange` only if the digit is another one, so the cursor would stay when it is typed again.
+            onInput={(event) => type(box, event.currentTarget.value)}
             onKeyDown={(event) => onKeyDown(box, event)}
             onFocus={(event) => event.target.select()}
           />

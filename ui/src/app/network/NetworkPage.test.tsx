@@ -78,7 +78,11 @@ test('a code is only sent when complete, and cleared if it was wrong', () => {
   const clearConnectAssist = vi.fn();
   const { change } = open({ isAwaitingMfa: true }, { submitMfa, clearConnectAssist });
   expect(document.activeElement).toBe(boxes()[0]);
-  fireEvent.change(boxes()[0] as Element, { target: { value: '7' } });
+  const typeSeven = () => fireEvent.input(boxes()[0] as Element, { target: { value: '7' } });
+  typeSeven();
+  // The user starts again with the same digit.
+  boxes()[0]?.focus();
+  typeSeven();
   expect(document.activeElement).toBe(boxes()[1]);
   fireEvent.click(screen.getByRole('button', { name: 'Next' }));
   fireEvent.paste(boxes()[0] as Element, { clipboardData: { getData: () => '123 456' } });
