@@ -336,7 +336,8 @@ export class ConnectionController implements NetworkRuntime {
     const { log, clock } = this.#env;
     const command = this.#supersede();
     const progress = nextAttempt(this.#state.getState().progress, reason);
-    log('Connect failed, cancelling and retrying', { reason, attempt: progress.attempt }, 'warn');
+    const { attempt, maxAttempts } = progress;
+    log('Connect failed, cancelling and retrying', { reason, attempt, maxAttempts }, 'warn');
     this.#state.show('CONNECTING', { retrying: true, progress, lastError: '' });
     await this.#cancel('Cancel before retry failed');
     await delay(RETRY_WAIT_MS, clock);

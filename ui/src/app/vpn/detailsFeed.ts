@@ -61,8 +61,8 @@ export class DetailsFeed {
       else news = { connectionData: null, ...(lastError && { lastError }) };
     } catch (error) {
       news = { lastError: errorText(error) || OWN_TEXTS['shell.network.errors.details'] };
-      this.#log('Connection details failed', { error: news.lastError }, 'warn');
     }
+    if (news.lastError) this.#log('Connection details failed', { error: news.lastError }, 'warn');
     if (this.#tunnel?.key === key) this.#onNews(news);
   }
 }
