@@ -25,7 +25,7 @@ export default function HomePage() {
     selectPage('security');
   };
   return (
-    <UiPage className="home-page">
+    <UiPage className="hs-home-page">
       <UiColumns
         leading={
           <>

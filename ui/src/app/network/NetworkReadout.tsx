@@ -21,15 +21,15 @@ export function NetworkReadout() {
   const last = useStore(useRoot().network.live).trafficSamples.at(-1);
   return (
     <>
-      <NetworkReadoutStat Icon={DownloadIcon} tone="cyan" title={t('network.speed.download')} rate={last?.down ?? 0} />
-      <NetworkReadoutStat Icon={UploadIcon} tone="violet" title={t('network.speed.upload')} rate={last?.up ?? 0} />
+      <NetworkReadoutStat Icon={DownloadIcon} tone="down" title={t('network.speed.download')} rate={last?.down ?? 0} />
+      <NetworkReadoutStat Icon={UploadIcon} tone="up" title={t('network.speed.upload')} rate={last?.up ?? 0} />
     </>
   );
 }
 
 interface NetworkReadoutStatProps {
   Icon: IconComponent;
-  tone: string;
+  tone: 'down' | 'up';
   title: string;
   rate: number;
 }
