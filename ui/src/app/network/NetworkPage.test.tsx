@@ -167,3 +167,16 @@ test('leaving the main view closes the prompt for a code, and a new prompt retur
   change({ isAwaitingMfa: true });
   expect(screen.getByText('Enter MFA Code')).toBeTruthy();
 });
+
+test('the arrow keys move through the time ranges of the speed, and continue at the other end', () => {
+  vi.stubGlobal('matchMedia', undefined);
+  open();
+  fireEvent.click(screen.getByRole('button', { name: 'Go to Speed' }));
+  const selected = () => screen.getByRole('tab', { selected: true });
+  for (const [key, range] of Object.entries({ ArrowLeft: '1h', ArrowRight: '1m' })) {
+    fireEvent.keyDown(selected(), { key });
+    expect(selected().textContent).toBe(range);
+    expect(document.activeElement).toBe(selected());
+    expect(screen.getAllByRole('tab').filter(({ tabIndex }) => tabIndex === 0)).toEqual([selected()]);
+  }
+});

@@ -48,9 +48,9 @@ export function SpeedView() {
               peak: formatRate(Math.max(down.peak, up.peak)),
             })}
           />
-          <SpeedRateRow Icon={DownloadIcon} tone="cyan" title={t('network.speed.download')} {...down} />
+          <SpeedRateRow Icon={DownloadIcon} tone="down" title={t('network.speed.download')} {...down} />
           <UiDivider />
-          <SpeedRateRow Icon={UploadIcon} tone="violet" title={t('network.speed.upload')} {...up} />
+          <SpeedRateRow Icon={UploadIcon} tone="up" title={t('network.speed.upload')} {...up} />
         </div>
       ) : (
         <div className="network-speed__card network-speed__card--empty">
@@ -78,20 +78,21 @@ function SpeedRangeTabs({ value, onChange, label }: SpeedRangeTabsProps) {
     if (!step) return;
     event.preventDefault();
     const at = SPEED_RANGES.findIndex(({ id }) => id === value);
-    const next = SPEED_RANGES.at((at + step) % SPEED_RANGES.length);
-    if (next) onChange(next.id);
+    const next = [...event.currentTarget.querySelectorAll('button')].at((at + step) % SPEED_RANGES.length);
+    next?.focus();
+    next?.click();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys are for the tabs inside
     <div className="network-speed__ranges" dir="ltr" onKeyDown={onKeyDown}>
-      <TkTabs options={SPEED_RANGES} value={value} onChange={onChange} label={label} />
+      <TkTabs options={SPEED_RANGES} value={value} onChange={onChange} label={label} arrowKeys />
     </div>
   );
 }
 
 interface SpeedRateRowProps {
   Icon: IconComponent;
-  tone: string;
+  tone: 'down' | 'up';
   title: string;
   peak: number;
   current: number;

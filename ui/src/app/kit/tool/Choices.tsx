@@ -1,4 +1,4 @@
-/** Controls that select an option or switch something on. Every option is a button that can be reached with Tab. */
+/** Controls that select an option or switch something on. Every option is a button that can be reached with the keyboard. */
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { busyButton } from '../busyButton.ts';
 import { CheckIcon, type IconComponent } from '../icons.ts';
@@ -72,9 +72,14 @@ export function TkChips<Id extends string>(props: ChoiceProps<Id, Counted> & { d
   );
 }
 
+interface TabsProps<Id extends string> extends ChoiceProps<Id, Counted & { Icon?: IconComponent }> {
+  /** The parent selects tabs with the arrow keys, so the Tab key only reaches the selected one. */
+  arrowKeys?: boolean;
+}
+
 /** Tabs with a marker that slides to the selected one. A count of zero is not shown. */
-export function TkTabs<Id extends string>(props: ChoiceProps<Id, Counted & { Icon?: IconComponent }>) {
-  const { options, value, onChange, label } = props;
+export function TkTabs<Id extends string>(props: TabsProps<Id>) {
+  const { options, value, onChange, label, arrowKeys = false } = props;
   const index = Math.max(
     0,
     options.findIndex(({ id }) => id === value),
@@ -89,6 +94,7 @@ export function TkTabs<Id extends string>(props: ChoiceProps<Id, Counted & { Ico
           type="button"
           role="tab"
           aria-selected={id === value}
+          tabIndex={arrowKeys && id !== value ? -1 : undefined}
           className={classNames('tk-tabs__tab', id === value && 'tk-tabs__tab--on')}
           onClick={() => onChange(id)}
         >
