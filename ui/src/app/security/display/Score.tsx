@@ -17,13 +17,10 @@ interface AnimatedIntegerProps {
 
 export function AnimatedInteger({ value, target = value }: AnimatedIntegerProps) {
   const { language } = useTranslation().i18n;
-  const shown = formatNumber(language, Math.round(value) || 0);
+  const shown = (number: number) => formatNumber(language, Math.round(number) || 0);
   return (
-    <span className="score-number">
-      <span className="score-number__room" aria-hidden="true">
-        {formatNumber(language, Math.round(target) || 0)}
-      </span>
-      <span>{shown}</span>
+    <span className="score-number" data-room={shown(target)}>
+      {shown(value)}
     </span>
   );
 }
