@@ -180,3 +180,10 @@ test('the arrow keys move through the time ranges of the speed, and continue at 
     expect(screen.getAllByRole('tab').filter(({ tabIndex }) => tabIndex === 0)).toEqual([selected()]);
   }
 });
+
+test('when no traffic has been counted for a while, the last rates are not shown any more', () => {
+  const { live } = createTestRoot().network;
+  const trafficSamples = [{ at: 1, down: 2_000_000, up: 2_000_000 }];
+  open({ statusTone: 'connected' }, { live: inState(live, { trafficSamples }) });
+  expect(screen.getAllByText('0.0 KB/s')).toHaveLength(2);
+});

@@ -18,11 +18,11 @@ export function SessionClock() {
 
 export function NetworkReadout() {
   const { t } = useTranslation();
-  const last = useStore(useRoot().network.live).trafficSamples.at(-1);
+  const { downloadBytesPerSec: down, uploadBytesPerSec: up } = useStore(useRoot().network.live).liveTraffic;
   return (
     <>
-      <NetworkReadoutStat Icon={DownloadIcon} tone="down" title={t('network.speed.download')} rate={last?.down ?? 0} />
-      <NetworkReadoutStat Icon={UploadIcon} tone="up" title={t('network.speed.upload')} rate={last?.up ?? 0} />
+      <NetworkReadoutStat Icon={DownloadIcon} tone="down" title={t('network.speed.download')} rate={down} />
+      <NetworkReadoutStat Icon={UploadIcon} tone="up" title={t('network.speed.upload')} rate={up} />
     </>
   );
 }

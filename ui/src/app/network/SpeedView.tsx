@@ -19,7 +19,7 @@ export function SpeedView() {
   const { t } = useTranslation();
   const { network } = useRoot();
   const connected = useStore(network, isConnected);
-  const { trafficSamples } = useStore(network.live);
+  const { trafficSamples, liveTraffic } = useStore(network.live);
   const [range, setRange] = useState<SpeedRange>('1m');
   const seconds = SPEED_RANGES.find(({ id }) => id === range)?.seconds ?? 60;
 
@@ -27,8 +27,8 @@ export function SpeedView() {
   const shown = windowSamples(samples, seconds);
   const first = shown[0];
   const last = shown.at(-1);
-  const down = { current: last?.down ?? 0, peak: Math.max(0, ...shown.map((sample) => sample.down)) };
-  const up = { current: last?.up ?? 0, peak: Math.max(0, ...shown.map((sample) => sample.up)) };
+  const down = { current: liveTraffic.downloadBytesPerSec, peak: Math.max(0, ...shown.map((sample) => sample.down)) };
+  const up = { current: liveTraffic.uploadBytesPerSec, peak: Math.max(0, ...shown.map((sample) => sample.up)) };
   return (
     <section className="network-speed">
       <header className="network-speed__head">
