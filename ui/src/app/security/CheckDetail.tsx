@@ -27,7 +27,8 @@ export function SecurityCheckDetail({ id, result, onClose, onAction }: SecurityC
   const { tone, glows } = resultLook(result);
   return (
     <ModalDialog
-      className="hs-detail"
+      layerClassName="hs-modal"
+      className="hs-modal__card hs-detail"
       closeLabel={t('common.close')}
       onClose={onClose}
       title={
