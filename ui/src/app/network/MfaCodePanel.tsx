@@ -85,7 +85,7 @@ export function MfaCodePanel({ submitting, error, hasProgress, onSubmit, onEdit,
             aria-label={`${box + 1}/${code.length}`}
             aria-invalid={error !== ''}
             value={digit}
-            // React calls `onChange` only if the digit is another one, so the cursor would stay when it is typed again.
+            // React does not call `onChange` if the same digit is typed again, and the cursor would stay.
             onInput={(event) => type(box, event.currentTarget.value)}
             onKeyDown={(event) => onKeyDown(box, event)}
             onFocus={(event) => event.target.select()}

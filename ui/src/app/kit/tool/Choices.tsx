@@ -1,4 +1,4 @@
-/** Controls that select an option or switch something on. Every option is a button that can be reached with the keyboard. */
+/** Controls that select an option or switch something on. Every option can be reached with the keyboard. */
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { busyButton } from '../busyButton.ts';
 import { CheckIcon, type IconComponent } from '../icons.ts';
