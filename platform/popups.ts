@@ -49,6 +49,8 @@ export function openPopups(
 ): Popups {
   const expected: ((page: Opened) => void)[] = [];
   const ends = new Map<string, () => void>();
+  /** The ids of the pages in the client's windows. */
+  const ours = new Set<string>();
   /** The page that opens windows for the client. The browser's first window has no opener. */
   let openerId: string | undefined;
 
@@ -83,6 +85,7 @@ export function openPopups(
       void page.send('Runtime.runIfWaitingForDebugger').then(close, close);
       return;
     }
+    ours.add(targetId);
     watch(page);
     take({ session: page, targetId, close, ended: new Promise((resolve) => ends.set(sessionId, resolve)) });
   });
@@ -92,11 +95,18 @@ export function openPopups(
     ends.delete(sessionId);
   });
 
+  // A file that is dropped on a page opens in another window, where its scripts would run before that is closed.
+  browser.on('Fetch.requestPaused', ({ requestId, frameId }) => {
+    if (ours.has(frameId)) browser.tell('Fetch.continueRequest', { requestId });
+    else browser.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  });
+
   const nextPage = () => new Promise<Opened>((resolve) => expected.push(resolve));
   const first = nextPage();
   /** Claimed at once, so that it cannot be mistaken for one of the next windows. */
   const firstWindow = parking.claim(ANYWHERE);
   browser.tell('Target.setAutoAttach', AUTO_ATTACH);
+  browser.tell('Fetch.enable', { patterns: [{ urlPattern: 'file://*', resourceType: 'Document' }] });
 
   /** Everything else waits until the first window's page is painted, so that it opens as fast as possible. */
   let loaded = () => {};
