@@ -191,6 +191,25 @@ test("none of the browser's keyboard shortcuts work", async () => {
   );
 });
 
+test('the menu of a text field does not offer to search the web for the selected text', async () => {
+  const heightOfMenu = async (text: string) => {
+    const window = await real.open(`<textarea autofocus onfocus="select()">${text}</textarea>`);
+    await expectFocus(window);
+    const [x, y] = [PLACE.x + 20, PLACE.y + 20];
+    await xdotool('mousemove', x, y, 'click', 3);
+    const menu = new RegExp(`\\dx(\\d+)\\+${x}\\+${y}`);
+    const height = await eventually(async () => {
+      const found = Number(menu.exec(await run('xwininfo', '-root', '-children'))?.[1]);
+      expect(found).toBeGreaterThan(0);
+      return found;
+    });
+    await xdotool('key', 'Escape');
+    return height;
+  };
+  // For an address, there is an entry that opens it. The other one would be in the same place.
+  expect(await heightOfMenu('https://example.com')).toBeGreaterThan(await heightOfMenu('words'));
+});
+
 test('holding down a key presses a button only once', async () => {
   const window = await real.open(
     '<button autofocus onkeydown="keys += 1" onclick="presses += 1">Press</button><script>keys = presses = 0</script>',
