@@ -1,4 +1,5 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import type { Log, Paths } from './services.ts';
@@ -97,6 +98,12 @@ export function pageStorageDir(home: string, sessionFolder: string | null): stri
     // The pages then start without their old storage.
   }
   return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
+}
+
+/** Earlier versions kept web pages in the user's cache folder. */
+export function deleteOldCache(env: Environment): void {
+  const cacheHome = env.XDG_CACHE_HOME?.startsWith('/') ? env.XDG_CACHE_HOME : join(homedir(), '.cache');
+  rm(join(cacheHome, 'Orvex Client'), { recursive: true, force: true }).catch(() => {});
 }
 
 const lastingPageStorage = (home: string) => join(home, 'Orvex Client');

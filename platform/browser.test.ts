@@ -1,31 +1,47 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startBrowser } from './browser.ts';
 
-/** Starts a shell script instead of the browser. It finds the profile's folder in `$profile`. */
-function start(script: string) {
-  const profileDir = mkdtempSync(join(tmpdir(), 'browser-'));
-  onTestFinished(() => rmSync(profileDir, { recursive: true, force: true }));
-  const program = join(profileDir, 'program');
-  writeFileSync(program, `#!/bin/sh\nprofile=${profileDir}\n${script}`, { mode: 0o755 });
-  mkdirSync(join(profileDir, 'Default/Sessions'), { recursive: true });
-  writeFileSync(join(profileDir, 'Default/Sessions/Apps_1'), 'typed');
-  return { profileDir, browser: startBrowser({ program, profileDir }).at(1) };
+/** Starts a shell script instead of the browser. */
+function start(script: string, profile: string[] = []) {
+  const folder = mkdtempSync(join(tmpdir(), 'browser-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const program = join(folder, 'program');
+  writeFileSync(program, `#!/bin/sh\ncd ${folder}\n${script}`, { mode: 0o755 });
+  const profileDir = join(folder, 'profile');
+  for (const file of profile) {
+    mkdirSync(join(profileDir, dirname(file)), { recursive: true });
+    writeFileSync(join(profileDir, file), '');
+  }
+  const left = () => profile.filter((file) => existsSync(join(profileDir, file)));
+  return { left, browser: startBrowser({ program, profileDir }).at(1) };
 }
 const ANSWER = `printf '{"id":1,"result":{}}\\0' >&4; grep -azq Browser.close <&3`;
 
 test.each([0, 21])(
   'while an earlier browser still has the profile (exit code %i), the start is repeated',
   async (code) => {
-    const { profileDir, browser } = start(`[ -e $profile/free ] || { touch $profile/free; exit ${code}; }\n${ANSWER}`);
-    await (await browser).close();
-    expect(existsSync(join(profileDir, 'free'))).toBe(true);
-    // What was typed into closed windows is forgotten.
-    expect(existsSync(join(profileDir, 'Default/Sessions'))).toBe(false);
+    await (await start(`[ -e free ] || { touch free; exit ${code}; }\n${ANSWER}`).browser).close();
   },
 );
+
+test('what was typed into closed windows is forgotten', async () => {
+  const { browser, left } = start(ANSWER, ['Web/kept', 'Default/Sessions/Apps_1', 'Default/Cookies']);
+  await (await browser).close();
+  expect(left()).toEqual(['Web/kept', 'Default/Cookies']);
+});
+
+test('what web pages have left in a profile that they shared is forgotten once', async () => {
+  const { browser, left } = start(ANSWER, [
+    'Default/Cookies',
+    'Default/History',
+    'Default/Local Storage/leveldb/1.log',
+  ]);
+  await (await browser).close();
+  expect(left()).toEqual(['Default/Local Storage/leveldb/1.log']);
+});
 
 test('a policy against remote debugging is named', async () => {
   const { browser } = start('echo "DevTools remote debugging is disallowed by the system admin." >&2\nexec sleep 60');

@@ -13,6 +13,8 @@ const PREFERENCES: Preferences = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // Addresses may contain names and keys.
+  history: { saving_disabled: true },
   // The menu of a text field would offer to send the selected text to a search engine.
   default_search_provider: { context_menu_access_allowed: false },
 };
