@@ -10,7 +10,12 @@ const PREFERENCES: Preferences = {
   // With the desktop's theme, the browser would restore the frames of windows whenever the theme changes.
   extensions: { theme: { system_theme: 0 } },
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  profile: {
+    password_manager_enabled: false,
+    // The browser would ask in its toolbar whether to keep a file that was not encrypted on its way, such as one from a
+    // company drive inside the VPN.
+    content_settings: { exceptions: { mixed_script: { 'http://*,*': { setting: 1 } } } },
+  },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   // Addresses may contain names and keys.
