@@ -239,6 +239,8 @@ interface SentMessages {
   'report-active-account': (account: { email: string; company: string }) => void;
   /** The main window's page listens to news about transfers. It then gets those that it has missed. */
   'follow-transfers': () => void;
+  /** Ends all sign-ins in web windows. */
+  'forget-web-pages': () => void;
   'qkd-prompt-response': (answer: QkdPromptResponse) => void;
   'session-frames-taken': (taken: FramesTaken) => void;
 }

@@ -166,6 +166,7 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     get trayShown() {
       return tray?.shown ?? false;
     },
+    forgetWebPages: () => void webPages.clear(),
     async close() {
       closing = true;
       for (const window of [...windows, ...screenReaders]) window.destroy();

@@ -68,6 +68,7 @@ export function createWebWindows(services: Services) {
         'open-url-external': (_from, address) => openInBrowser(services, textOf(address)),
         'open-url-window': (_from, address, kind = 'generic') => openUrlWindow(address, kind),
       },
+      messages: { 'forget-web-pages': () => platform.forgetWebPages() },
     } satisfies PageHandlers,
   };
 }

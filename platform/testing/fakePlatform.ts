@@ -148,6 +148,7 @@ export function createFakePlatform(): FakePlatform {
       platform.trays.push(tray);
       return tray;
     },
+    forgetWebPages: () => {},
     async close() {
       platform.closed = true;
       for (const window of platform.windows) window.destroy();

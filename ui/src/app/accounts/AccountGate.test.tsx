@@ -137,6 +137,7 @@ test('removing an account needs a confirmation, and a failure shows its reason',
   expect(json).toEqual({ email: 'ann@acme.example', company_name: 'ann', device_id: 'd' });
   expect(root.accountNotice.getState()).toBe('removed');
   expect(localStorage.getItem(conversations)).toBeNull();
+  expect(fake.sent.map(({ channel }) => channel)).toContain('forget-web-pages');
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(screen.queryByRole('alert')).toBeNull();
 });

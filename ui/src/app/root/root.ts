@@ -68,7 +68,7 @@ export interface Root extends Runtimes {
   closeAccounts(): void;
   /** Leaves the account list, and loads the start-up data of the selected account. */
   enterApp(): void;
-  /** Deletes what the pages have stored about a removed account. */
+  /** Deletes what is stored about a removed account. */
   forgetAccount(account: AccountRecord): void;
   /** Starts to load data and to listen to the host, until the returned function is called. */
   start(): () => void;
