@@ -113,6 +113,8 @@ export interface WindowOptions {
 
 export interface DesktopWindow {
   readonly id: number;
+  /** Whether the browser could open the window. */
+  readonly opened: Promise<boolean>;
   readonly destroyed: boolean;
   readonly visible: boolean;
   readonly minimized: boolean;

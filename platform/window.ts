@@ -18,6 +18,12 @@ export function createWindow(
 
   const window: DesktopWindow = {
     id,
+    get opened() {
+      return usable.then(
+        () => true,
+        () => false,
+      );
+    },
     get destroyed() {
       return destroyed;
     },

@@ -6,6 +6,8 @@ import { openInBrowser } from './appWindow.ts';
 import type { MainWindow } from './mainWindow.ts';
 import { signInPlace } from './signInPlace.ts';
 
+const FAILED_PAGE = 'auth_failed.html';
+
 /** Shows the sign-in page of a company directory, and forwards the resulting code to the backend. */
 export function createSignInWindow(services: Services, mainWindow: MainWindow) {
   const { platform, backend, broadcastToRenderer } = services;
@@ -37,11 +39,14 @@ export function createSignInWindow(services: Services, mainWindow: MainWindow) {
     window.on('closed', () => {
       authWindow = null;
     });
+    void window.opened.then((isOpen) => {
+      if (!isOpen) broadcastToRenderer('ad-auth-result', { error: '', auth_page: FAILED_PAGE });
+    });
   }
 
   async function finishSignIn(callback: SignInCallback): Promise<void> {
     const result = await callBackend(backend, 'HANDLE_AD_CALLBACK', callback).catch(
-      (error: Error): AuthResultPayload => ({ error: error.message, auth_page: 'auth_failed.html' }),
+      (error: Error): AuthResultPayload => ({ error: error.message, auth_page: FAILED_PAGE }),
     );
     broadcastToRenderer('ad-auth-result', result);
   }

@@ -208,6 +208,7 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
   const window: FakeWindow = {
     id,
     options,
+    opened: Promise.resolve(true),
     backgroundColor: options.backgroundColor,
     focused: false,
     sent: [],
