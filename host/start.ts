@@ -38,6 +38,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     profileDir: pageStorageDir(paths.configHome, sockets),
     features: engineFeatures(env, launch.args),
     firstPage: buildRendererAppUrl(page),
+    onStart: (version) => log.logStartup(`browser: ${version}`),
   });
   deleteOldCache(env);
   // The browser takes the longest to start, so the rest of the host is loaded in the meantime.

@@ -7,6 +7,7 @@ import { connectDevTools, type DevTools } from './devtools.ts';
 import { PlatformError } from './platformError.ts';
 
 export interface Browser {
+  readonly version: string;
   readonly devTools: DevTools;
   /** Resolves when the browser's process has ended for any reason, with a description of it. */
   readonly ended: Promise<string>;
@@ -52,7 +53,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       devTools.browser.send('Browser.getVersion').catch(() => null),
       ended.then(() => null),
     ]);
-    if (started) return { devTools, ended, close: () => closeBrowser(devTools, child, ended) };
+    if (started)
+      return { version: started.product, devTools, ended, close: () => closeBrowser(devTools, child, ended) };
     const end = await ended;
     // The browser of an earlier run may still be closing, and locks the profile until then.
     if (!PROFILE_IN_USE.includes(child.exitCode ?? -1) || performance.now() > deadline)
