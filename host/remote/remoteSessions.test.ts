@@ -208,12 +208,15 @@ test('a shell is paused if its page cannot keep up, and no output is lost', asyn
   );
 });
 
-test('a terminal that could not be started shows the reason in its window', () => {
+test.each([
+  [{ detail: ' no shell ' }, { type: 'error', message: 'no shell', local: true }],
+  [{}, { type: 'closed' }],
+])('a terminal that could not be started shows it in its window, after %j', (event, shown) => {
   tell('session_ready', { role: 'viewer', session_type: 'terminal' });
   const window = windowAt('#/term/s1');
   requests()['term-subscribe'](window, { sessionId: 's1' });
-  tell('session_failed', { detail: ' no shell ' });
-  expect(heard(window)).toEqual([{ sessionId: 's1', type: 'error', message: 'no shell', local: true }]);
+  tell('session_failed', event);
+  expect(heard(window)).toEqual([{ sessionId: 's1', ...shown }]);
   window.close();
   expect([services.requests, sockets()]).toEqual([[], []]);
 });

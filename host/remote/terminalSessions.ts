@@ -155,7 +155,9 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
     /** Shows why the session could not be started in its window, which stays open. */
     deliverTermSessionFailure(sessionId: string, reason: string): void {
       const message = reason.trim();
-      if (message) deliverTermMessage(sessionId, { sessionId, type: 'error', message, local: true });
+      // Without a reason, the window still has to stop waiting for the shell.
+      if (!message) deliverTermMessage(sessionId, { sessionId, type: 'closed' });
+      else deliverTermMessage(sessionId, { sessionId, type: 'error', message, local: true });
     },
   };
 }
