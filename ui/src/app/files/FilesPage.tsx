@@ -28,7 +28,7 @@ export default function FilesPage() {
   if (isEnrolled) return runtime && <Transfers files={runtime} />;
   return (
     <div className="files-page files-page--disabled app-fade-in">
-      <UiPageTitle title={t('nav.files')} onBack={() => selectPage('network')} />
+      <UiPageTitle title={t('nav.files')} backLabel={t('files.backToNetwork')} onBack={() => selectPage('network')} />
       <FilesLockedPanel
         className="files-page__locked--account"
         Icon={AccountsIcon}
@@ -63,6 +63,7 @@ function Transfers({ files }: { files: FilesRuntime }) {
         <div className="files-page__content">
           <UiPageTitle
             title={t('nav.files')}
+            backLabel={t('files.backToNetwork')}
             onBack={() => selectPage('network')}
             action={
               <div className="files-page__actions">
