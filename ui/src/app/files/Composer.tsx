@@ -29,6 +29,7 @@ export function Composer({ files, onBrowse }: ComposerProps) {
           Icon={UploadIcon}
           title={t('files.field.drop')}
           hint={t('files.field.browse')}
+          label={t('files.field.dropLabel')}
           replaceLabel={t('files.field.replace')}
           removeLabel={t('files.field.remove')}
           onFiles={(_paths, [file]) => file && files.setSelectedFile(file)}

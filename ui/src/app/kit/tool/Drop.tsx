@@ -21,6 +21,8 @@ interface TkDropProps {
   Icon?: IconComponent;
   title: string;
   hint?: string;
+  /** Names the area for assistive technology while it is empty. Default: its texts. */
+  label?: string;
   /** Gets all dropped files and their paths. The tool decides which of them it accepts. */
   onFiles: (paths: string[], files: File[]) => void;
   onBrowse?: () => void;
@@ -32,7 +34,7 @@ interface TkDropProps {
 
 /** The area of a tool for choosing a file: the user drops one there, or clicks it to open a dialog. */
 export function TkDrop(props: TkDropProps) {
-  const { file, Icon = FileIcon, title, hint, onFiles, onBrowse, onClear, disabled = false } = props;
+  const { file, Icon = FileIcon, title, hint, label, onFiles, onBrowse, onClear, disabled = false } = props;
   const { isOver, refusal, handlers } = useFileDrops(onFiles, disabled);
   const emptyZone = useRef<HTMLButtonElement>(null);
   const hasFile = Boolean(file);
@@ -49,7 +51,16 @@ export function TkDrop(props: TkDropProps) {
 
   if (!file) {
     return (
-      <button ref={emptyZone} type="button" className={className} disabled={disabled} onClick={onBrowse} {...handlers}>
+      <button
+        ref={emptyZone}
+        type="button"
+        className={className}
+        // With a label, screen readers would not read the refusal.
+        aria-label={refusal ? undefined : label}
+        disabled={disabled}
+        onClick={onBrowse}
+        {...handlers}
+      >
         <span className="tk-drop__disc" aria-hidden="true">
           <Icon />
         </span>
