@@ -37,7 +37,11 @@ export function TransferHistoryRow({ record }: { record: TransferRecord }) {
         <span className="tk-row__detail" title={about}>
           {about}
         </span>
-        {!isDone && detail && <span className="files-page__history-reason">{detail}</span>}
+        {!isDone && detail && (
+          <span className="files-page__history-reason" title={detail}>
+            {detail}
+          </span>
+        )}
       </span>
       <span className={`files-page__history-outcome q-tinted q-tone--${isDone ? 'green' : 'red'}`}>
         {t(isDone ? DONE[kind] : `files.status.${outcome}`)}

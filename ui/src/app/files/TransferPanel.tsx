@@ -67,7 +67,7 @@ export function TransferPanel(props: TransferPanelProps) {
         <h2 id={titleId}>{title}</h2>
         {percent !== null && <span className="files-panel__percent q-tinted">{formatPercent(percent)}</span>}
       </header>
-      {(busy || percent !== null) && <Progress percent={percent} tone={tone} />}
+      {(busy || percent !== null) && <Progress size="panel" percent={percent} tone={tone} />}
       <div className="files-panel__words" role="status">
         <p>{status}</p>
         {note && <p className="files-panel__note">{note}</p>}
@@ -94,11 +94,17 @@ export function TransferPanel(props: TransferPanelProps) {
   );
 }
 
-const Progress = ({ percent, tone }: { percent: number | null; tone: PanelTone }) => (
+interface ProgressProps {
+  size: 'panel' | 'item';
+  percent: number | null;
+  tone: PanelTone;
+}
+
+const Progress = ({ size, percent, tone }: ProgressProps) => (
   <TkProgress
     percent={percent}
     className={classNames(
-      `files-page__progress files-page__progress--${tone}`,
+      `files-page__progress files-page__progress--${tone} files-page__progress--${size}`,
       percent === null && 'files-page__progress--indeterminate',
     )}
   />
@@ -111,7 +117,7 @@ function TransferPanelItem({ item, tone }: { item: PanelItem; tone: PanelTone })
       <Icon size={16} />
       <span className="files-panel__item-copy">
         <span title={item.label}>{item.label}</span>
-        <Progress percent={item.percent} tone={tone} />
+        <Progress size="item" percent={item.percent} tone={tone} />
       </span>
       <span className="files-panel__state q-tinted">
         {tone === 'success' && <CheckIcon size={14} />}
