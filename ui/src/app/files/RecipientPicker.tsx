@@ -134,11 +134,13 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
           label={t('files.filter.recipientsLabel')}
         />
       </div>
-      {isPreparing && <RecipientListSkeleton />}
-      {!isPreparing && items.length === 0 && <p className="tk-empty">{emptyText()}</p>}
-      {!isPreparing && items.length > 0 && (
-        <div {...semantics}>
-          {sections.map(({ id, title, items: some }) => (
+      <div className="files-page__recipients" {...semantics} aria-busy={isPreparing}>
+        {isPreparing ? (
+          <RecipientListSkeleton />
+        ) : items.length === 0 ? (
+          <p className="tk-empty">{emptyText()}</p>
+        ) : (
+          sections.map(({ id, title, items: some }) => (
             // biome-ignore lint/a11y/useSemanticElements: it groups options, not fields
             <div key={id} className="files-page__section" role="group" aria-label={title || undefined}>
               {title && (
@@ -152,15 +154,15 @@ export function RecipientPicker({ files }: { files: FilesRuntime }) {
                     item={item}
                     place={isDrive ? undefined : place}
                     selected={(item.group ? selectedGroups : selectedUsers).has(item.key)}
-                    recent={!showsRecent && recent.has(item.key)}
+                    recent={!showsRecent && !showsGroups && recent.has(item.key)}
                     onSelect={() => select(item)}
                   />
                 )}
               </LongList>
             </div>
-          ))}
-        </div>
-      )}
+          ))
+        )}
+      </div>
     </>
   );
 }
