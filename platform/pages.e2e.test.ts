@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -273,6 +273,17 @@ test.each([
   if (link) await window.run(`void (location.href = '${link}')`);
   await eventually(() => expect(asked).toEqual([new URL(target, address).href]));
   window.destroy();
+});
+
+test('what a page stores is on the disk within seconds, in case the session ends', async () => {
+  const window = await real.open('');
+  const folder = join(real.folder, 'profile/Default/Local Storage/leveldb');
+  const logs = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1'));
+  // Only the first change is always written soon.
+  for (const text of ['first version', 'second version']) {
+    await window.run(`localStorage.setItem('kept', '${text}')`);
+    await eventually(() => expect(logs().join()).toContain(text));
+  }
 });
 
 test('failed loads, uncaught errors and crashes are reported', async () => {

@@ -18,7 +18,8 @@ const SHORTEST_INTERVAL_S = 0.25;
 const STALE_AFTER_MS = 12_000;
 /** The clock waits a little longer for the next count, to change together with the rates. */
 const NEXT_COUNT_MS = 1100;
-const WRITE_EVERY_MS = 5000;
+/** The samples of an hour are 100 KB, which the browser writes to the disk each time. */
+const WRITE_EVERY_MS = 60_000;
 const RESTORE_SLACK_MS = 5000;
 /** Stored samples must not be older than this if the backend has not reported the length of the session. */
 const RESTORE_FRESH_MS = 120_000;
