@@ -70,7 +70,7 @@ test('the page reloads its data after a profile was selected', async () => {
 
 test('a certificate from a sign-in can be registered without changing the profile of a connected VPN', async () => {
   const query = { email: ['ann@acme.example'], company_id: ['c'], license_id: ['l'], commonname: ['Office', 'Lab'] };
-  const root = await open('CONNECTED', startup(query));
+  const root = await open('CONNECTED', startup(query), 'An earlier failure');
   expect(screen.getByRole<HTMLButtonElement>('button', { name: /^Office/ }).disabled).toBe(true);
   expect(screen.getByRole('button', { name: 'Lab' }).getAttribute('aria-pressed')).toBe('true');
   fake.backend('/command_vpn', { status: 'NO NEW CERT' });
@@ -81,6 +81,7 @@ test('a certificate from a sign-in can be registered without changing the profil
     preserve_current_selection: true,
   });
   expect(root.profileWaiting.getState()).toBe(true);
+  expect(root.signIn.failure.getState()).toBeNull();
   await press('button', 'Cancel');
   expect(root.profileWaiting.getState()).toBe(false);
   expect(root.startup.restartStartup).toHaveBeenCalledWith('profile');
@@ -106,9 +107,8 @@ test.each([
   ['Account is locked', 'Account is locked'],
   ['', 'Unable to start Microsoft AD authentication.'],
 ])('the sign-in form shows that the last sign-in failed with "%s"', async (reason, shown) => {
-  const root = await open('DISCONNECTED', startup(), reason);
+  await open('DISCONNECTED', startup(), reason);
   expect(screen.getByRole('alert').textContent).toBe(shown);
-  expect(root.signIn.failure.getState()).toBeNull();
   await press('button', 'Log In with AD');
   await act(async () => fake.push('auth-started', { auth_url: 'https://login.example' }));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Log In with AD' }).disabled).toBe(false);

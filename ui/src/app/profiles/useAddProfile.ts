@@ -25,7 +25,7 @@ import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
-import { type AuthProvider, clearUrlQuery, normalizeAuthProvider } from './authResult.ts';
+import { type AuthProvider, normalizeAuthProvider } from './authResult.ts';
 import {
   type CertificateOption,
   certificateOption,
@@ -176,6 +176,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       if (isCurrent()) show(chosen, shownError(thrown, t('shell.profiles.errors.register')));
       return;
     }
+    signIn.forgetResult();
     if (!isCurrent()) return;
     setView({ name: 'waiting', method, target, starting: false });
     try {
@@ -221,13 +222,10 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     const method = options[0] ? normalizeAuthProvider(options[0].source) : provider;
     if (options.length > 0) choose(method, options);
     else show({ name: 'add', method }, noCertificates(method));
-    clearUrlQuery();
-    signIn.failure.setState(null);
   });
-  const failSignIn = useEffectEvent((error: string) => {
-    show({ name: 'add', method: 'ad' }, shownError(error, signInFailed('ad')));
-    signIn.failure.setState(null);
-  });
+  const failSignIn = useEffectEvent((error: string) =>
+    show({ name: 'add', method: 'ad' }, shownError(error, signInFailed('ad'))),
+  );
   useEffect(() => {
     const failure = signIn.failure.getState();
     if (queryKey) takeQuery();

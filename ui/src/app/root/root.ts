@@ -53,7 +53,10 @@ export interface Root extends Runtimes {
   /** The tool that the tools page should open next. */
   requestedTool: Store<ToolId | null>;
 
+  /** Opens a page that the user has selected in this window. */
   selectPage(page: string): void;
+  /** Opens a page for something that has arrived. What the user was doing on the profiles page is kept. */
+  openPage(page: string): void;
   openTool(id: ToolId): void;
   openSettings(section: SettingsSection): void;
   /**
@@ -108,9 +111,19 @@ export function createRoot(clock: Clock = systemClock): Root {
   const requestedTool = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
+  /** The user does not want what the last directory sign-in has found. */
+  function leaveProfiles() {
+    if (navigation.getState().page === 'profile') signIn.forgetResult();
+  }
+
   function selectPage(requested: string) {
+    leaveProfiles();
+    openPage(requested);
+  }
+
+  function openPage(requested: string) {
     const page = normalizePage(requested);
-    if (page === 'profile') return openAccounts();
+    if (page === 'profile') return showAccounts();
     if (profileWaiting.getState()) return;
     listOpen.setState(false);
     navigation.go(ROUTES.APP, gatePage(page, gateActive.getState()));
@@ -123,7 +136,7 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   function openTool(id: ToolId) {
     if (!gateActive.getState()) requestedTool.setState(id);
-    selectPage('widgets');
+    openPage('widgets');
   }
 
   function openSettings(section: SettingsSection) {
@@ -135,13 +148,18 @@ export function createRoot(clock: Clock = systemClock): Root {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
     const showPage = () => {
       showWindow?.();
-      selectPage(NETWORK_PAGE);
+      openPage(NETWORK_PAGE);
     };
     if (!hasIdentity || hasMfa) showPage();
     if (hasIdentity) void runtimes.network.toggleConnection({ showPage });
   }
 
   function openAccounts() {
+    leaveProfiles();
+    showAccounts();
+  }
+
+  function showAccounts() {
     resetAccountGate();
     listOpen.setState(true);
     accountNotice.setState('');
@@ -195,23 +213,13 @@ export function createRoot(clock: Clock = systemClock): Root {
       }),
       on('backend-crashed', (notice) => backendNotice.setState({ ...notice, ts: notice.ts || clock.now() })),
       on('navigate-to-page', ({ page }) => {
-        if (page.trim() && navigation.getState().route === ROUTES.APP) selectPage(page.trim());
+        if (page.trim() && navigation.getState().route === ROUTES.APP) openPage(page.trim());
       }),
       on('auth-started', signIn.onStarted),
       on('ad-auth-result', (result) => void signIn.onResult(result)),
       on('totp-qr', enrolmentQr.onPushed),
       on('security-alert', securityAlerts.add),
     ];
-  }
-
-  function followPlace() {
-    let { page } = navigation.getState();
-    return navigation.subscribe(() => {
-      const before = page;
-      page = navigation.getState().page;
-      if (before === 'profile' && page !== before) startup.leaveProfiles();
-      startWhenVerified();
-    });
   }
 
   /** The gate showed the network page instead of the requested one. When it opens, the user stays there. */
@@ -227,7 +235,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     const ends = [
       () => window.removeEventListener('hashchange', followAddress),
       ...listenToHost(),
-      followPlace(),
+      navigation.subscribe(startWhenVerified),
       gateActive.subscribe(followGate),
       appFeatures.subscribe(startWhenVerified),
       accounts.subscribe(startWhenVerified),
@@ -262,6 +270,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     qkdActivity,
     requestedTool,
     selectPage,
+    openPage,
     openTool,
     openSettings,
     connect,

@@ -106,7 +106,7 @@ function showTray(connection: TrayConnection, hasAccount: boolean) {
       showWindow?.();
     },
     openTool: note('open'),
-    selectPage: note('page'),
+    openPage: note('page'),
     openAccounts: note('accounts'),
   };
   const click = (action: TrayAction) => fake.push('tray-action', action);

@@ -47,21 +47,21 @@ export function useTrayBridge(): void {
       case 'toggle-connection':
         return toggleConnection();
       case 'open-accounts':
-        return root.openAccounts();
+        return root.openPage('profile');
       case 'open-tool':
         return openTool(action.id);
       case 'run-security':
         securityCheck.requestRun();
-        return root.selectPage('security');
+        return root.openPage('security');
       case 'show-security':
-        return root.selectPage('security');
+        return root.openPage('security');
     }
   });
   function openTool(id: string) {
     const tool = findTool(id);
     if (tool) root.openTool(tool.id);
     // Newer versions of the backend may have tools that this client does not.
-    else if (id) root.selectPage('widgets');
+    else if (id) root.openPage('widgets');
   }
   function toggleConnection() {
     if (!hasAccount) return root.openAccounts();

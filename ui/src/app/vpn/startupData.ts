@@ -38,18 +38,20 @@ export interface LoadedStartup {
 /** Replaces the data if it cannot be loaded and there is no account. */
 export const NOTHING_LOADED: LoadedStartup = { appVariables: { all_user_data: [], edit_email: '' }, logs: [] };
 
-export async function fetchStartupData(): Promise<LoadedStartup> {
-  const load = async () => ({
+export async function requestStartupData(): Promise<LoadedStartup> {
+  return {
     appVariables: await fetchEndpointRecord('GET /get_main_app_variables'),
     logs: await fetchConnectionLogs(),
-  });
-  return load().catch((error) => {
+  };
+}
+
+export const fetchStartupData = (): Promise<LoadedStartup> =>
+  requestStartupData().catch((error) => {
     const reason = whyUnanswered(errorText(error));
     // The backend is restarted for the next request. After a reset, the whole start-up is repeated.
-    if (reason === 'timeout' || reason === 'closed') return load();
+    if (reason === 'timeout' || reason === 'closed') return requestStartupData();
     throw error;
   });
-}
 
 export function buildStartupData({ appVariables, logs }: LoadedStartup): StartupData {
   const queryProfiles = readQueryParams();
@@ -68,7 +70,7 @@ export function readQueryParams(search: string = window.location.search): Window
 export const startPageForSelection = ({ queryAction }: BootstrapSelection, page: PageKey): PageKey =>
   queryAction === 'none' ? page : 'profile';
 
-/** Removes the result of a directory sign-in, after the user has left the profiles page. */
+/** Removes the result of a directory sign-in. */
 export function clearQueryProfiles(data: StartupData): StartupData {
   if (data.bootstrap.queryAction === 'none' && Object.keys(data.queryProfiles).length === 0) return data;
   return { ...data, queryProfiles: {}, bootstrap: { ...data.bootstrap, queryAction: 'none', queryProfiles: [] } };
