@@ -272,6 +272,20 @@ test('the account is not switched if the tunnel cannot be closed', async () => {
   });
 });
 
+test('after a failed switch, an answer from before it does not count', async () => {
+  await openApp();
+  let answerLate = (_body: unknown) => {};
+  fake.backend('/available_accounts', () => new Promise((resolve) => (answerLate = resolve)));
+  void root.accounts.reload();
+  await clock.advance(0);
+  for (const path of ['/switch_account', '/available_accounts']) fake.backend(path, failed(500, 'No disk'));
+  await expect(root.accounts.switchTo(listed('ben'), { disconnectFirst: false })).rejects.toThrow();
+  fake.backend('/available_accounts', { accounts: [account('ana'), account('ben', true)] });
+  answerLate({ accounts: [account('ana', true), account('ben')] });
+  await clock.advance(2000);
+  expect(selected()).toBe('ben@acme.example');
+});
+
 test('leaving the account list only loads the start-up data if something has changed', async () => {
   await openApp();
   root.openAccounts();

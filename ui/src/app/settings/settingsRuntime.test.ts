@@ -82,6 +82,19 @@ test('a switch returns to its last value if the backend refuses the change', asy
   expect(called('/auto_connect')).toEqual([{ auto_connect: false }]);
 });
 
+test('a switch shows what the backend has saved, even if it ended before it answered', async () => {
+  await load();
+  fake.backend('/auto_connect', () => {
+    fake.backend('/get_auto_connect', { auto_connect: 'False' });
+    throw new Error('Python bridge closed');
+  });
+  expect(await controller.toggleAutoConnect()).toBe(true);
+  expect(state()).toMatchObject({
+    startupConnectionSettings: { autoConnect: false, pendingKey: '', error: '' },
+    inlineFeedbacks: { autoConnect: { tone: 'success' } },
+  });
+});
+
 test('loading the settings does not undo a change', async () => {
   await load();
   fake.backend('/auto_connect', async () => {
@@ -137,6 +150,7 @@ test('the USB ports can be switched by administrators only, and once in 30 secon
   expect(await toggleUsbDrivers()).toBe(false);
   await clock.advance(1);
   expect(state()).toMatchObject({ usbDriversCooldownActive: false, usbDriversCooldownHintVisible: false });
+  fake.backend('/get_usb_port_config', { usb_config_status: 'Disabled' });
   fake.backend('/post_usb_port_config', { status: 'error', message: 'The ports are in use.' });
   expect(await toggleUsbDrivers()).toBe(false);
   expect(state().usbDriverSettings).toMatchObject({ disabled: true, error: 'The ports are in use.' });
