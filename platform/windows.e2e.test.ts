@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { eventually } from './testing/eventually.ts';
 import { expectPlace } from './testing/expectPlace.ts';
 import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
@@ -208,6 +208,17 @@ test('the menu of a text field does not offer to search the web for the selected
   };
   // For an address, there is an entry that opens it. The other one would be in the same place.
   expect(await heightOfMenu('https://example.com')).toBeGreaterThan(await heightOfMenu('words'));
+});
+
+test('the keys for editing also work in layouts without Latin letters', async () => {
+  const window = await real.open('<input autofocus value="copied">', { title: 'Arabic' });
+  await expectFocus(window);
+  await run('setxkbmap', 'ara');
+  onTestFinished(async () => void (await run('setxkbmap', 'us')));
+  // The keys A, C and V by their positions.
+  const [a, c, v] = [38, 54, 55];
+  await xdotool('keydown', 'Control_L', 'key', a, 'key', c, 'key', v, 'key', v, 'keyup', 'Control_L');
+  await eventually(async () => expect(await window.run('document.querySelector("input").value')).toBe('copiedcopied'));
 });
 
 test('holding down a key presses a button only once', async () => {

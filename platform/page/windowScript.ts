@@ -37,7 +37,11 @@ export function installWindowBehaviour({
   const editingKeys = /^(a|c|v|x|y|z|insert|delete|backspace|enter|home|end|page(up|down)|arrow\w+|control|shift)$/i;
   const editingKeysWithShift = /^(v|z|backspace|enter|home|end|arrow\w+|control|shift)$/i;
   const browserKeys = /^(f\d+|browser\w+|launch\w+|find|help|print|open|save|new|close|zoom\w+)$/i;
-  const isBrowserShortcut = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) => {
+  const isBrowserShortcut = (event: KeyboardEvent) => {
+    const { keyCode, ctrlKey, metaKey, altKey, shiftKey } = event;
+    // In layouts without Latin letters, such as Arabic, the shortcuts have those of the keys' codes.
+    const isLetter = event.key.length === 1 && keyCode >= 65 && keyCode <= 90;
+    const key = isLetter ? String.fromCharCode(keyCode) : event.key;
     if (browserKeys.test(key)) return true;
     if (ctrlKey || metaKey) return !(shiftKey ? editingKeysWithShift : editingKeys).test(key);
     return altKey ? /^(arrowleft|arrowright|home|d|e|f)$/i.test(key) : shiftKey && key === 'Escape';

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { App } from './app/App.tsx';
 import { startLanguages } from './app/i18n.ts';
 import { blockStrayDoubleClicks } from './app/kit/doubleClick.ts';
+import { keepSelectAllInFields } from './app/kit/selectAll.ts';
 import { installTooltips } from './app/kit/tooltip/tooltip.ts';
 import { blockFileDrops } from './app/root/fileDrops.ts';
 import { installWindowHiddenAttribute } from './app/visibility.ts';
@@ -12,6 +13,7 @@ export async function start(): Promise<void> {
   installWindowHiddenAttribute();
   blockFileDrops();
   blockStrayDoubleClicks();
+  keepSelectAllInFields();
   installTooltips();
   await startLanguages();
   const root = createRoot(document.getElementById('root') as HTMLElement);
