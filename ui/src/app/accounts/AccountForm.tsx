@@ -1,9 +1,10 @@
-import type { ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompanyIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
 import { UiPageTitle } from '../kit/page/Page.tsx';
+import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkForm } from '../kit/tool/Field.tsx';
 import { AccountGateStore, updateAccountGate, useAccountGate } from './accountGateStore.ts';
@@ -45,9 +46,9 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
       <UiPageTitle title={t('accounts.add')} subtitle={t('accounts.form.subtitle')} />
       {children}
       <TkForm busy={busy} onSubmit={() => isReady && onSubmit()}>
-        <OutlinedField label={t('accountGate.form.email')} type="email" autoComplete="email" {...field('email')} />
-        <OutlinedField label={t('accountGate.form.company')} autoComplete="organization" {...field('companyName')} />
-        <OutlinedField
+        <AccountsField label={t('accountGate.form.email')} type="email" autoComplete="email" {...field('email')} />
+        <AccountsField label={t('accountGate.form.company')} autoComplete="organization" {...field('companyName')} />
+        <AccountsField
           label={t('accountGate.form.enrollmentToken')}
           type="password"
           autoComplete="one-time-code"
@@ -63,5 +64,27 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
         </TkButton>
       </TkForm>
     </>
+  );
+}
+
+/** Its classes show its state. */
+function AccountsField(field: ComponentProps<typeof OutlinedField>) {
+  const [isFocused, setFocused] = useState(false);
+  const states = {
+    filled: String(field.value).trim() !== '',
+    focused: isFocused,
+    error: field.invalid,
+    disabled: field.disabled,
+  };
+  return (
+    <OutlinedField
+      {...field}
+      className={classNames(
+        'accounts-field',
+        ...Object.entries(states).map(([state, isOn]) => isOn && `accounts-field--${state}`),
+      )}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+    />
   );
 }

@@ -17,11 +17,11 @@ export default function MainFrame() {
   return (
     <>
       <AppShell />
+      <SecurityAlertHost />
+      <RemoteSessionConsentPrompt />
       <EnrolmentQrDialog />
       {files && <TransferDialogs files={files} />}
-      <RemoteSessionConsentPrompt />
       <BackendNotice />
-      <SecurityAlertHost />
     </>
   );
 }

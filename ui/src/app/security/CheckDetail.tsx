@@ -29,6 +29,7 @@ export function SecurityCheckDetail({ id, result, onClose, onAction }: SecurityC
     <ModalDialog
       layerClassName="hs-modal"
       className="hs-modal__card hs-detail"
+      backdropClassName="hs-modal__scrim"
       closeLabel={t('common.close')}
       onClose={onClose}
       title={

@@ -1,18 +1,28 @@
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { APPEARANCES, type AppearanceMode, type AppearanceState } from '../../../../contract/index.ts';
 import { AppearanceIcon, DarkIcon, type IconComponent, LightIcon, SystemIcon } from '../kit/icons.ts';
 import { SettingsKitRow } from '../kit/settings/Rows.tsx';
 import { classNames } from '../kit/tones.ts';
+import { useWidth } from '../kit/useWidth.ts';
 
 const DEFAULT_APPEARANCE: AppearanceMode = 'dark';
 const MODE_ICONS: Record<AppearanceMode, IconComponent> = { system: SystemIcon, dark: DarkIcon, light: LightIcon };
 
 export function AppearanceRow() {
   const { t } = useTranslation();
+  const row = useRef<HTMLDivElement>(null);
+  const [isStacked, setStacked] = useState(false);
+  const width = useWidth(row);
+  const title = t('settings.appearance.title');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both decide whether the control fits beside the title
+  useLayoutEffect(() => {
+    const [label, control] = [...(row.current?.children ?? [])].map((part) => part.getBoundingClientRect());
+    setStacked(label !== undefined && control !== undefined && control.top >= label.bottom);
+  }, [width, title]);
   return (
-    <div className="ox-appearance-row">
-      <SettingsKitRow icon={AppearanceIcon} title={t('settings.appearance.title')} />
+    <div ref={row} className={classNames('ox-appearance-row', isStacked && 'ox-appearance-row--stacked')}>
+      <SettingsKitRow icon={AppearanceIcon} title={title} />
       <AppearanceControl />
     </div>
   );
