@@ -21,14 +21,7 @@ import { AccountForm } from './AccountForm.tsx';
 import { AccountNotice } from './AccountNotice.tsx';
 import { AccountsArt } from './AccountsArt.tsx';
 import { EMPTY_ACCOUNT_FORM, updateAccountGate, useAccountGate } from './accountGateStore.ts';
-import {
-  type AccountData,
-  type AccountRecord,
-  foreignProfile,
-  loadAccounts,
-  registerAccount,
-  removeAccount,
-} from './accounts.ts';
+import { type AccountData, type AccountRecord, foreignProfile, registerAccount, removeAccount } from './accounts.ts';
 import { RemoveAccountModal } from './RemoveAccountModal.tsx';
 import { useAccountIcons } from './useAccountIcons.ts';
 import './accounts.css';
@@ -64,8 +57,7 @@ export function AccountGate() {
       root.enterApp();
     } catch (failure) {
       updateAccountGate({ error: shownError(failure, t('accountGate.errors.registrationFailed')) });
-      // The backend may have added the account, but ended before it answered.
-      loadAccounts().then(root.accounts.adopt, () => {});
+      root.accounts.reloadAfter(failure);
     } finally {
       updateAccountGate({ busy: false });
     }
@@ -197,7 +189,10 @@ function AccountsList({ accountData, busy, onSelect, children }: AccountsListPro
       // Also if there seems to be no tunnel: the backend may have just started one by itself.
       await (hasTunnel(root.network.getState()) ? disconnected : disconnected.catch(() => {}));
     }
-    const list = await removeAccount(account);
+    const list = await removeAccount(account).catch((failure) => {
+      root.accounts.reloadAfter(failure);
+      throw failure;
+    });
     root.forgetAccount(account);
     setAccountToRemove(null);
     updateAccountGate({ error: '' });

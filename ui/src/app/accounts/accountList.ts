@@ -1,7 +1,9 @@
 /** Loads the enrolled accounts, with retries, and switches between them. */
 import { t } from 'i18next';
+import { whyUnanswered } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
 import { withinPatience } from '../patience.ts';
+import { errorText } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 import { createStore, type Readable } from '../store.ts';
 import { forceDisconnect } from '../vpn/vpnRequests.ts';
@@ -11,7 +13,6 @@ import {
   type AccountRecord,
   loadAccounts,
   selectAccountGateway,
-  shownGateway,
   switchAccount,
 } from './accounts.ts';
 
@@ -31,11 +32,13 @@ export interface AccountListState {
 export const hasAccount = ({ data }: AccountListState): boolean => data.selectedAccount !== null;
 
 export interface AccountListController extends Readable<AccountListState> {
-  /** Resolves to null if the accounts cannot be loaded. Never rejects. */
-  reload(): Promise<AccountList | null>;
+  /** Never rejects. */
+  reload(): Promise<void>;
+  /** Called when a change has failed. If the backend did not answer, it may have made the change. */
+  reloadAfter(failure: unknown): void;
   /** Takes over a list that was loaded elsewhere. */
   adopt(list: AccountList): void;
-  switchTo(account: AccountRecord, options: { disconnectFirst: boolean }): Promise<AccountList>;
+  switchTo(account: AccountRecord, options: { disconnectFirst: boolean }): Promise<void>;
   /** Changes the gateway of the selected account. The change is shown at once, and undone if the backend refuses it. */
   chooseGateway(gateway: string): void;
   /** Resolves when the backend has answered all changes of gateways. */
@@ -55,102 +58,93 @@ export function createAccountList(clock: Clock): AccountListController {
   // Increased by every change, so that answers to earlier requests can be ignored.
   let revision = 0;
   let switching = false;
-  /** Account id -> the gateway chosen since the list was last requested. The answer may not include it yet. */
-  const recentGateways = new Map<string, string>();
-  /** The number of changes that the backend has not answered yet. */
-  let openChoices = 0;
-  /** Account id -> the gateway that the backend uses in the meantime. */
-  const acceptedGateways = new Map<string, string>();
-  let choices: Promise<void> = Promise.resolve();
+  /** The accounts without the user's latest choices of gateways. */
+  let known = store.getState().data;
+  /** Counts the requests for lists and the accepted choices. */
+  let steps = 0;
+  /** The number of the request for the known list. */
+  let knownSince = 0;
+  /** Account id -> its latest choice. It counts until a list arrives that was requested after it was accepted. */
+  const choices = new Map<string, { gateway: string; accepted: number }>();
+  let answered: Promise<void> = Promise.resolve();
 
-  const setData = (data: AccountData) => {
-    const before = store.getState();
-    const lastRead =
-      data.status === 'ready' ? { loaded: true, hasAccount: data.selectedAccount !== null } : before.lastRead;
-    store.setState({ ...before, data, lastRead });
+  function show() {
+    const chosen = <A extends AccountRecord | null>(account: A): A => {
+      const choice = account && choices.get(account.id);
+      return choice && choice.accepted > knownSince ? { ...account, activeGateway: choice.gateway } : account;
+    };
+    const { accounts, selectedAccount } = known;
+    const data = { ...known, accounts: accounts.map(chosen), selectedAccount: chosen(selectedAccount) };
+    const read = known.status === 'ready' && { lastRead: { loaded: true, hasAccount: selectedAccount !== null } };
+    store.setState({ ...store.getState(), data, ...read });
+  }
+  function change(changes: Partial<AccountData>) {
+    known = { ...known, ...changes };
+    show();
     scheduleRetry();
-  };
-  const setLoading = () => setData({ ...store.getState().data, status: 'loading', error: '' });
-  const adopt = (list: AccountList, error = '') => {
+  }
+  const setLoading = () => change({ status: 'loading', error: '' });
+  /** The last known accounts are kept: without them, the user could no longer disconnect the VPN. */
+  const fail = (error: string) => change({ status: 'error', error });
+  const adopt = (list: AccountList, { asked = steps, error = '' } = {}) => {
     revision += 1;
-    setData({ ...list, status: 'ready', error });
+    knownSince = asked;
+    change({ ...list, status: 'ready', error });
   };
 
-  async function reload(): Promise<AccountList | null> {
-    const asked = ++revision;
-    const isCurrent = () => asked === revision && !switching;
-    recentGateways.clear();
+  async function reload(): Promise<void> {
+    const current = ++revision;
+    const isCurrent = () => current === revision && !switching;
+    const asked = ++steps;
     setLoading();
     try {
       const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
-      if (isCurrent()) adopt(list);
-      for (const [id, gateway] of recentGateways) setGateway(id, gateway);
-      return list;
+      if (isCurrent()) adopt(list, { asked });
     } catch (error) {
-      const reason = shownError(error, t('accountGate.errors.loadFailed'));
-      // The last known accounts are kept: without them, the user could no longer disconnect the VPN.
-      if (isCurrent()) setData({ ...store.getState().data, status: 'error', error: reason });
-      return null;
+      if (isCurrent()) fail(shownError(error, t('accountGate.errors.loadFailed')));
     } finally {
       store.setState({ ...store.getState(), verifying: false });
     }
   }
 
-  function setGateway(id: string, gateway: string) {
-    recentGateways.set(id, gateway);
-    const { data } = store.getState();
-    const chosen = <A extends AccountRecord | null>(account: A): A =>
-      account?.id === id ? { ...account, activeGateway: gateway } : account;
-    setData({ ...data, accounts: data.accounts.map(chosen), selectedAccount: chosen(data.selectedAccount) });
-  }
-
   function chooseGateway(gateway: string) {
-    const account = store.getState().data.selectedAccount;
+    const account = known.selectedAccount;
     if (!account) return;
-    const { id } = account;
-    if (!acceptedGateways.has(id)) acceptedGateways.set(id, shownGateway(account));
-    openChoices += 1;
-    setGateway(id, gateway);
+    const choice = { gateway, accepted: Number.POSITIVE_INFINITY };
+    choices.set(account.id, choice);
+    show();
     // Sent one after the other, so that the last choice wins.
-    choices = choices.then(async () => {
-      const accepted = await selectAccountGateway(account, gateway).then(
-        () => gateway,
-        () => loadGateway(id),
-      );
-      if (accepted) acceptedGateways.set(id, accepted);
-      openChoices -= 1;
-      if (openChoices > 0) return;
-      for (const entry of acceptedGateways) setGateway(...entry);
-      acceptedGateways.clear();
+    answered = answered.then(async () => {
+      try {
+        await selectAccountGateway(account, gateway);
+        choice.accepted = ++steps;
+      } catch (error) {
+        if (choices.get(account.id) === choice) choices.delete(account.id);
+        // The backend may have changed the gateway, but ended before it answered.
+        revision += 1;
+        fail(shownError(error));
+        await retryNow();
+      }
     });
   }
 
-  /** The backend may have changed the gateway, but ended before it answered. */
-  async function loadGateway(id: string): Promise<string> {
-    const list = await loadAccounts().catch(() => null);
-    return shownGateway(list?.accounts.find((account) => account.id === id) ?? null);
-  }
-
   async function switchTo(account: AccountRecord, { disconnectFirst }: { disconnectFirst: boolean }) {
-    const wasSelected = account.id === store.getState().data.selectedAccount?.id;
+    const wasSelected = account.id === known.selectedAccount?.id;
     switching = true;
     revision += 1;
     setLoading();
+    let asked = ++steps;
     try {
       if (disconnectFirst) await forceDisconnect();
-      const list = await switchAccount(account);
-      adopt(list);
-      return list;
+      adopt(await switchAccount(account), { asked });
     } catch {
+      asked = ++steps;
       const list = await loadAccounts().catch(() => null);
       // The backend may have switched accounts, but ended before it answered.
-      if (!wasSelected && list?.selectedAccount?.id === account.id) {
-        adopt(list);
-        return list;
-      }
+      if (!wasSelected && list?.selectedAccount?.id === account.id) return adopt(list, { asked });
       const failure = t('accountGate.errors.switchFailed');
-      if (list) adopt(list, failure);
-      else setData({ ...store.getState().data, status: 'error', error: failure });
+      if (list) adopt(list, { asked, error: failure });
+      else fail(failure);
       throw new Error(failure);
     } finally {
       switching = false;
@@ -165,19 +159,20 @@ export function createAccountList(clock: Clock): AccountListController {
   function scheduleRetry() {
     cancelRetry?.();
     cancelRetry = null;
-    if (store.getState().data.status !== 'error') attempts = 0;
+    if (known.status !== 'error') attempts = 0;
     else cancelRetry = clock.after(Math.min(ACCOUNTS_RETRY_MAX_MS, ACCOUNTS_RETRY_BASE_MS * 2 ** attempts++), retryNow);
   }
 
   async function retryNow() {
-    if (trying || store.getState().data.status !== 'error') return;
+    if (trying || known.status !== 'error') return;
     cancelRetry?.();
     trying = true;
-    const asked = revision;
+    const current = revision;
+    const asked = ++steps;
     const list = await loadAccounts().catch(() => null);
     trying = false;
     // Another load may have started and failed in the meantime.
-    if (list && asked === revision) adopt(list);
+    if (list && current === revision) adopt(list, { asked });
     else scheduleRetry();
   }
 
@@ -185,10 +180,11 @@ export function createAccountList(clock: Clock): AccountListController {
     getState: store.getState,
     subscribe: store.subscribe,
     reload,
-    adopt,
+    reloadAfter: (failure) => void (whyUnanswered(errorText(failure)) && reload()),
+    adopt: (list) => adopt(list),
     switchTo,
     chooseGateway,
-    gatewayChosen: () => choices,
+    gatewayChosen: () => answered,
     retryNow: () => void retryNow(),
     dispose: () => cancelRetry?.(),
   };

@@ -47,6 +47,15 @@ test.each([
   expect(fake.calls).toHaveLength(1);
 });
 
+test('an account is added if it is in the list, even if the backend ended before it answered', async () => {
+  const form = { email: 'ann@example.com', companyName: 'Big Blue Labs', enrollmentToken: 't0' };
+  fake.backend('/client_login', () => Promise.reject(new Error('Python bridge closed')));
+  fake.backend('/available_accounts', { accounts: [] });
+  await expect(registerAccount(form)).rejects.toThrow('Python bridge closed');
+  fake.backend('/available_accounts', { accounts: [raw] });
+  expect((await registerAccount(form)).accounts).toHaveLength(1);
+});
+
 test('an account is removed if it is gone, even if the backend ended before it answered', async () => {
   fake.backend('/remove_account', () => Promise.reject(new Error('Python bridge closed')));
   fake.backend('/available_accounts', { accounts: [raw] });

@@ -1,6 +1,7 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
 import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
+import type { EndpointResponse } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { isCorvane, type ProfileEntry } from '../vpn/startupSelection.ts';
@@ -105,13 +106,20 @@ export async function loadAccounts(): Promise<AccountList> {
 const loadChangedAccounts = (): Promise<AccountList> => loadAccounts().catch(loadAccounts);
 
 export async function registerAccount(form: AccountForm): Promise<AccountList> {
-  const reply = await fetchEndpointResponse('POST /client_login', {
-    json: {
-      email: plainText(form.email),
-      company_name: companySlug(form.companyName),
-      enrollment_token: plainText(form.enrollmentToken),
-    },
-  });
+  const key = { email: plainText(form.email), company_name: companySlug(form.companyName) };
+  const json = { ...key, enrollment_token: plainText(form.enrollmentToken) };
+  let reply: EndpointResponse;
+  try {
+    reply = await fetchEndpointResponse('POST /client_login', { json });
+  } catch (error) {
+    // The backend may have added the account, but ended before it answered.
+    const list = await loadAccounts().catch(() => null);
+    const isAdded = list?.accounts.some(
+      ({ email, companyName }) => email.toLowerCase() === key.email.toLowerCase() && companyName === key.company_name,
+    );
+    if (!list || !isAdded) throw error;
+    return list;
+  }
   if (!reply.ok || asRecord(reply.body)?.enrolled === false) {
     throw new Error(refusalText(reply.body) || t('accountGate.errors.registrationFailed'));
   }

@@ -401,6 +401,16 @@ test('a directory sign-in opens the profiles that it found, until the user leave
   expect(window.location.hash).toBe('#/app/home');
 });
 
+test('data that was requested before the result of a sign-in is not used after it', async () => {
+  open();
+  fake.push('ad-auth-result', CERTIFICATE);
+  await clock.advance(1000);
+  fake.backend('/get_main_app_variables', profilesOf('ben'));
+  void root.startup.restartStartup();
+  await clock.advance(0);
+  expect(shownProfile()).toBe('ben.ovpn');
+});
+
 test('results are ignored without a sign-in or after cancelling it', async () => {
   await openApp();
   fake.push('ad-auth-result', { error: 'Not about a sign-in' });

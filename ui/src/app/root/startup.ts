@@ -62,6 +62,8 @@ export function createStartup(
 
   function show(number: number, account: string, loaded: LoadedStartup): StartupData {
     if (number >= shown) {
+      // The result of a sign-in may have come first.
+      early = null;
       shown = number;
       loadedFor = account;
       store.setState(buildStartupData(loaded));
