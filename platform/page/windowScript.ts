@@ -39,7 +39,7 @@ export function installWindowBehaviour({
   const browserKeys = /^(f\d+|browser\w+|launch\w+|find|help|print|open|save|new|close|zoom\w+)$/i;
   const isBrowserShortcut = (event: KeyboardEvent) => {
     const { keyCode, ctrlKey, metaKey, altKey, shiftKey } = event;
-    // In layouts without Latin letters, such as Arabic, the shortcuts have those of the keys' codes.
+    // In layouts without Latin letters, such as Arabic, only the code of a key tells the letter of its shortcut.
     const isLetter = event.key.length === 1 && keyCode >= 65 && keyCode <= 90;
     const key = isLetter ? String.fromCharCode(keyCode) : event.key;
     if (browserKeys.test(key)) return true;

@@ -48,6 +48,12 @@ export interface AccountListController extends Readable<AccountListState> {
   dispose(): void;
 }
 
+interface RequestedList {
+  list: AccountList;
+  /** The number of the request. */
+  asked: number;
+}
+
 export function createAccountList(clock: Clock): AccountListController {
   const store = createStore<AccountListState>({
     data: { status: 'loading', error: '', accounts: [], selectedAccount: null },
@@ -86,20 +92,23 @@ export function createAccountList(clock: Clock): AccountListController {
   const setLoading = () => change({ status: 'loading', error: '' });
   /** The last known accounts are kept: without them, the user could no longer disconnect the VPN. */
   const fail = (error: string) => change({ status: 'error', error });
-  const adopt = (list: AccountList, { asked = steps, error = '' } = {}) => {
+  const adopt = ({ list, asked }: RequestedList, error = '') => {
     revision += 1;
     knownSince = asked;
     change({ ...list, status: 'ready', error });
   };
+  async function request(send = loadAccounts): Promise<RequestedList> {
+    const asked = ++steps;
+    return { list: await send(), asked };
+  }
 
   async function reload(): Promise<void> {
     const current = ++revision;
     const isCurrent = () => current === revision && !switching;
-    const asked = ++steps;
     setLoading();
     try {
-      const [list] = await Promise.all([withinPatience(loadAccounts(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
-      if (isCurrent()) adopt(list, { asked });
+      const [answer] = await Promise.all([withinPatience(request(), clock), delay(MIN_ACCOUNTS_LOADING_MS, clock)]);
+      if (isCurrent()) adopt(answer);
     } catch (error) {
       if (isCurrent()) fail(shownError(error, t('accountGate.errors.loadFailed')));
     } finally {
@@ -133,17 +142,15 @@ export function createAccountList(clock: Clock): AccountListController {
     switching = true;
     revision += 1;
     setLoading();
-    let asked = ++steps;
     try {
       if (disconnectFirst) await forceDisconnect();
-      adopt(await switchAccount(account), { asked });
+      adopt(await request(() => switchAccount(account)));
     } catch {
-      asked = ++steps;
-      const list = await loadAccounts().catch(() => null);
+      const answer = await request().catch(() => null);
       // The backend may have switched accounts, but ended before it answered.
-      if (!wasSelected && list?.selectedAccount?.id === account.id) return adopt(list, { asked });
+      if (!wasSelected && answer?.list.selectedAccount?.id === account.id) return adopt(answer);
       const failure = t('accountGate.errors.switchFailed');
-      if (list) adopt(list, { asked, error: failure });
+      if (answer) adopt(answer, failure);
       else fail(failure);
       throw new Error(failure);
     } finally {
@@ -168,11 +175,10 @@ export function createAccountList(clock: Clock): AccountListController {
     cancelRetry?.();
     trying = true;
     const current = revision;
-    const asked = ++steps;
-    const list = await loadAccounts().catch(() => null);
+    const answer = await request().catch(() => null);
     trying = false;
     // Another load may have started and failed in the meantime.
-    if (list && current === revision) adopt(list, { asked });
+    if (answer && current === revision) adopt(answer);
     else scheduleRetry();
   }
 
@@ -181,7 +187,7 @@ export function createAccountList(clock: Clock): AccountListController {
     subscribe: store.subscribe,
     reload,
     reloadAfter: (failure) => void (whyUnanswered(errorText(failure)) && reload()),
-    adopt: (list) => adopt(list),
+    adopt: (list) => adopt({ list, asked: steps }),
     switchTo,
     chooseGateway,
     gatewayChosen: () => answered,
