@@ -191,8 +191,10 @@ test('conversations of earlier versions are moved to the account once the user h
   await switchTo(GRANTED);
   expect(kept(zivra)).toEqual([]);
   zivra.agree();
-  await settle();
-  expect(kept(zivra)).toEqual([['Old']]);
+  await vi.waitFor(async () => {
+    await settle();
+    expect(kept(zivra)).toEqual([['Old']]);
+  });
   expect(zivra.state.getState().currentId).toBe('c1');
   expect(localStorage.getItem('vxr.widget.zivra.conversations')).toBeNull();
 
