@@ -28,12 +28,7 @@ export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
   };
   return (
     <ModalDialog
-      title={
-        <>
-          <span className="ox-privacy-sheet__kicker">Orvex Client</span>
-          {t('settings.privacyTerms.title')}
-        </>
-      }
+      title={t('settings.privacyTerms.title')}
       titleId="ox-privacy-title"
       layerClassName="ox-privacy-layer"
       className="ox-privacy-sheet"
@@ -45,6 +40,7 @@ export function PrivacyTermsSheet({ onDone }: { onDone: () => void }) {
         </ModalButton>
       }
     >
+      <p className="ox-privacy-sheet__kicker">Orvex Client</p>
       <p className="ox-privacy-sheet__intro">{t('settings.privacyTerms.intro')}</p>
       <ul className="intro-points ox-privacy-sheet__points">
         {POINTS.map((point) => (
