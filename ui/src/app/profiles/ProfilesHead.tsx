@@ -10,13 +10,11 @@ export function ProfilesHead({ title, onBack }: ProfilesHeadProps) {
   const { t } = useTranslation();
   return (
     <header className="profiles-head">
-      <h1>
-        <button type="button" className="profiles-head__crumb" disabled={!onBack} onClick={onBack}>
-          {t('shell.profiles.new.crumb')}
-        </button>
-        <span className="profiles-head__separator">&gt;&gt;</span>
-        {title}
-      </h1>
+      <button type="button" className="profiles-head__crumb" disabled={!onBack} onClick={onBack}>
+        {t('shell.profiles.new.crumb')}
+      </button>
+      <span className="profiles-head__separator">&gt;&gt;</span>
+      <h1>{title}</h1>
     </header>
   );
 }
