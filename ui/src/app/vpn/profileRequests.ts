@@ -3,11 +3,14 @@ import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
+import { createPageLog } from '../pageLog.ts';
 import { plainText } from '../plainText.ts';
 import { readFileAsBase64 } from '../readFileAsBase64.ts';
 import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
+
+const log = createPageLog('profile-page');
 
 /** The backend's error message, or else the fallback. */
 function refusal({ body }: EndpointResponse, fallback: string): string {
@@ -67,20 +70,37 @@ export const deleteProfile = (profile: ProfileIdentity & { profile_type: string 
 
 type IssuedCertificate = 'issued' | 'waiting';
 
+/** What is logged when the request for a new certificate fails, or its answer reports an error. */
+const FETCH_FAILURES = {
+  request: {
+    transient: 'Waiting poll ignored transient fetchnewcert error',
+    final: 'Waiting poll failed while requesting fetchnewcert',
+  },
+  answer: {
+    transient: 'Waiting poll ignored transient fetchnewcert payload error',
+    final: 'Waiting poll received an error fetchnewcert payload',
+  },
+};
+
 /** Fetches a requested certificate. Throws if it will never be issued. */
 export async function fetchNewCertificate(target: ProfileIdentity): Promise<IssuedCertificate> {
   const { email, companyid, licenseid, commonname, profile } = target;
+  let failed: keyof typeof FETCH_FAILURES = 'request';
   try {
     const answer = await fetchEndpointRecord('POST /command_vpn', {
       json: { fetchnewcert: 'fetchnewcert', email, companyid, licenseid, commonname, profile },
     });
+    failed = 'answer';
     const status = plainText(answer.status).toUpperCase();
     const error = answer.error || answer.message;
     if (error || status === 'ERROR') throw new Error(String(error || t('shell.profiles.errors.fetchCertificate')));
     return status === 'NO NEW CERT' ? 'waiting' : 'issued';
-  } catch (error) {
-    if (isTransientFetchError(errorText(error))) return 'waiting';
-    throw error;
+  } catch (thrown) {
+    const error = errorText(thrown);
+    const isTransient = isTransientFetchError(error);
+    log(FETCH_FAILURES[failed][isTransient ? 'transient' : 'final'], { error }, isTransient ? 'log' : 'error');
+    if (isTransient) return 'waiting';
+    throw thrown;
   }
 }
 
