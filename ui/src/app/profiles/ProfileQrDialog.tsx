@@ -16,7 +16,7 @@ interface ProfileQrDialogProps {
 export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogProps) {
   const { t } = useTranslation();
   const [state, setState] = useState<'loading' | 'ready' | 'deleting'>('loading');
-  /** The URL of the picture; null if no code is stored. */
+  /** The URL of the picture: null if no code is stored, empty if the backend has sent none. */
   const [image, setImage] = useState<string | null>(null);
   const [error, setError] = useState('');
 
@@ -50,7 +50,8 @@ export function ProfileQrDialog({ identity, title, onClose }: ProfileQrDialogPro
   const body = () => {
     if (state === 'loading') return <p>{t('shell.network.qr.loading')}</p>;
     if (error) return <p className="qr-dialog__error">{error}</p>;
-    if (!image) return <p>{t('shell.profiles.qr.notStored')}</p>;
+    if (image === null) return <p>{t('shell.profiles.qr.notStored')}</p>;
+    if (!image) return <p>{t('shell.network.qr.unavailable')}</p>;
     return <img className="qr-dialog__image" src={image} alt={title} />;
   };
   const isDeleting = state === 'deleting';

@@ -6,7 +6,7 @@ import { bridgeFunction } from '../bridge.ts';
 import { createPageLog } from '../pageLog.ts';
 import { plainText } from '../plainText.ts';
 import { readFileAsBase64 } from '../readFileAsBase64.ts';
-import { asRecord, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
+import { asRecord, asText, errorText, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
@@ -157,13 +157,14 @@ const qrPayload = ({ email, companyid, licenseid, commonname, profile }: Profile
   user: profileStem(profile),
 });
 
-/** The address of the profile's QR code for MFA, or null if none is stored. */
+/** The address of the profile's QR code for MFA: null if none is stored, empty if the answer has no picture. */
 export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelRequest): Promise<string | null> {
   const reply = await fetchEndpointResponse('POST /get_qrcode', {
     json: 'user' in profile ? profile : qrPayload(profile),
   });
   if (reply.ok) {
-    return typeof reply.body === 'string' ? `data:${contentType(reply) || 'image/png'};base64,${reply.body}` : null;
+    const picture = asText(reply.body);
+    return picture && `data:${contentType(reply) || 'image/png'};base64,${picture}`;
   }
   const reason = refusal(reply, t('shell.network.qr.loadFailed'));
   if (reply.status === 404 || /not found/i.test(reason)) return null;
