@@ -35,7 +35,6 @@ export const OWN_TEXTS = {
   'tools.names.pc-scan': 'PC Scan',
   'tools.names.rdp': 'Remote Desktop',
   'tools.names.zivra': 'ZIVRA',
-  'tools.names.file-transfer': 'File Transfer',
   'tools.names.link-inspector': 'Link Inspector',
   'tools.names.file-encryption': 'File Encryption',
   'tools.names.file-integrity': 'File Integrity',

@@ -95,8 +95,8 @@ test('the contents of invalid files are validated', () => {
   const floor = widgetMinimumSize('secure-notes');
   expect(normalizeSavedBounds({ x: '10.5', y: -2.5, width: 300, height: 150 }, floor)).toEqual(rect(11, -2, 500, 400));
   expect(normalizeSavedBounds({ x: 1, y: 2, width: 300 }, floor)).toBeNull();
-  expect([widgetTitle(createWords(), 'constructor'), widgetMinimumSize('constructor')]).toEqual([
-    'Orvex',
-    { width: 500, height: 200 },
-  ]);
+  for (const unpinnable of ['constructor', 'file-transfer']) {
+    expect(widgetTitle(createWords(), unpinnable)).toBe('Orvex');
+    expect(widgetMinimumSize(unpinnable)).toEqual({ width: 500, height: 200 });
+  }
 });

@@ -13,7 +13,7 @@ const WIDGET_TALL_HEIGHT = Math.floor((APP_WINDOW_HEIGHT * 2) / 3);
 export const WIDGET_MIN_SIZE: Size = { width: WIDGET_MIN_WIDTH, height: WIDGET_MIN_HEIGHT };
 
 /** The default heights of tool windows. File transfer is a page of the main window, so it has none. */
-const WIDGET_HEIGHTS: Record<ToolId, number | null> = {
+const WIDGET_HEIGHTS: Record<Exclude<ToolId, 'file-transfer'>, number> = {
   'password-vault': WIDGET_TALL_HEIGHT,
   'secure-notes': WIDGET_TALL_HEIGHT,
   rdp: WIDGET_TALL_HEIGHT,
@@ -25,17 +25,16 @@ const WIDGET_HEIGHTS: Record<ToolId, number | null> = {
   'tls-inspector': APP_WINDOW_HEIGHT,
   'network-diagnostics': APP_WINDOW_HEIGHT,
   zivra: APP_WINDOW_HEIGHT,
-  'file-transfer': null,
 };
 
-const isToolId = (id: string): id is ToolId => Object.hasOwn(WIDGET_HEIGHTS, id);
+const isPinnable = (id: string): id is keyof typeof WIDGET_HEIGHTS => Object.hasOwn(WIDGET_HEIGHTS, id);
 
 export const widgetTitle = (words: Words, toolId: string): string =>
-  isToolId(toolId) ? words.say(`tools.names.${toolId}`) : 'Orvex';
+  isPinnable(toolId) ? words.say(`tools.names.${toolId}`) : 'Orvex';
 
 /** The default and minimum size of a tool's window. */
 export function widgetMinimumSize(toolId: string): Size {
-  return { width: WIDGET_MIN_WIDTH, height: (isToolId(toolId) && WIDGET_HEIGHTS[toolId]) || WIDGET_MIN_HEIGHT };
+  return { width: WIDGET_MIN_WIDTH, height: isPinnable(toolId) ? WIDGET_HEIGHTS[toolId] : WIDGET_MIN_HEIGHT };
 }
 
 interface ToolWindowConfig {
