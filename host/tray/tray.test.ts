@@ -231,11 +231,14 @@ test('empty groups have no separators', () => {
   expect(labels(panel().menu)).toEqual(['Öffnen', '-', 'Beenden']);
 });
 
-test('clicks during the start of the page are delivered later, in order', () => {
+test('while the page loads, there is the short menu, and clicks in one that is still open are delivered later', () => {
   mainWindow.createMainWindow();
   tray.createTray();
   report(model);
+  const stillOpen = panel().menu;
   main().reload();
+  expect(labels(panel().menu)).toContain('Disconnect VPN');
+  panel().setMenu(stillOpen);
   panel().choose('Trennen');
   panel().choose('Prüfen');
   main().finishLoad();

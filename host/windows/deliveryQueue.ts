@@ -1,5 +1,4 @@
 interface DeliveryQueue {
-  readonly listening: boolean;
   /** Sends immediately if the page is listening, or else as soon as it is. */
   deliver(send: () => void): void;
   pageListens(): void;
@@ -12,9 +11,6 @@ export function createDeliveryQueue(): DeliveryQueue {
   let listening = false;
   const held: (() => void)[] = [];
   return {
-    get listening() {
-      return listening;
-    },
     deliver(send) {
       if (listening) send();
       else held.push(send);

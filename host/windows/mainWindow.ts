@@ -208,10 +208,6 @@ export function createMainWindowController(services: Services, state: WindowStat
     get window() {
       return mainWindow;
     },
-    /** Whether there is a page that takes deliveries. */
-    get isListening() {
-      return deliveries.listening;
-    },
     onShown: shown.subscribe,
     onHidden: hidden.subscribe,
     /** Raised when the layout changes, not when the window is moved. */
