@@ -107,7 +107,7 @@ test('requests, messages and pushes keep their order, and may contain byte array
   const window = await real.open('');
   const answer = await window.run(`(async () => {
     desktopBridge.send('report-connection-state', 'connected', 'dropped');
-    const reply = await desktopBridge.requestEndpoint({ deep: [new Uint8Array([1, 2, 3]), 'text'] });
+    const reply = await desktopBridge.requestEndpoint({ deep: [new Uint8Array([1, 2, 3]), 'text'] }, undefined);
     return [reply.nested[0].picture instanceof Uint8Array, [...reply.nested[0].picture], reply.nothing];
   })()`);
   expect(answer).toEqual([true, [9, 8], null]);

@@ -75,7 +75,9 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
       waiting.set(lastId, { resolve, reject });
       ask(lastId);
     });
-  const request = (channel: string, args: unknown[]) => answerTo((id) => post(['request', id, channel, args]));
+  /** Without arguments that are undefined at the end. JSON would turn them into null, for which there are no defaults. */
+  const given = (args: unknown[]) => args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
+  const request = (channel: string, args: unknown[]) => answerTo((id) => post(['request', id, channel, given(args)]));
   const listen = (channel: string, callback: Callback) => {
     const entry = { callback };
     listeners.set(channel, (listeners.get(channel) ?? new Set()).add(entry));
@@ -136,13 +138,13 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
     getPathForFile: (file: unknown) => (file instanceof File && paths.get(file)) || '',
     isIpcAvailable: () => true,
     externalLinks: Object.freeze(options.externalLinks),
-    send: (channel: string, ...data: unknown[]) => post(['message', channel, data.slice(0, 1)]),
+    send: (channel: string, ...data: unknown[]) => post(['message', channel, given(data.slice(0, 1))]),
     on: listen,
   };
   for (const [name, { kind, channel }] of Object.entries(options.members)) {
     if (kind === 'listener') bridge[name] = (callback: Callback) => listen(channel, callback);
     else if (kind === 'request') bridge[name] = (...args: unknown[]) => request(channel, args);
-    else bridge[name] = (...args: unknown[]) => post(['message', channel, args]);
+    else bridge[name] = (...args: unknown[]) => post(['message', channel, given(args)]);
   }
   const { capture, controlChannel } = options;
   bridge.oscreenCapture = Object.freeze({
