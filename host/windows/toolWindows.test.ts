@@ -50,6 +50,8 @@ test('pinned tools open next to the main window, and are closed and restored wit
   vi.advanceTimersByTime(300);
   tool('pc-scan').minimize();
   main().hide();
+  // The page has reloaded.
+  tools.handlers.requests['restore-widget-windows']();
   expect(tools.windows).toEqual([]);
   expect(config()).toEqual({
     active: ['password-vault', 'pc-scan'],

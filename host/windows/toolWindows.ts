@@ -240,7 +240,11 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
         'open-widget': (_from, toolId) => openWidgetWindow(toolId),
         'remove-widget': (_from, toolId) => closeWidgetWindow(toolId, { forget: true }),
         'get-widget-state': getWidgetState,
-        'restore-widget-windows': restoreWidgetWindows,
+        'restore-widget-windows': () => {
+          // The main window's page asks after each load, which may also happen while its window is hidden.
+          const main = mainWindow.window;
+          return main?.visible && !main.minimized ? restoreWidgetWindows() : getWidgetState();
+        },
         'minimize-widget': (from) => {
           const isTool = [...widgetWindows.values()].some(({ window }) => window === from);
           if (isTool) from.minimize();
