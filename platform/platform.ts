@@ -166,6 +166,9 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
     get trayShown() {
       return tray?.shown ?? false;
     },
+    get canMinimize() {
+      return display.supported.has(display.atoms._NET_WM_ACTION_MINIMIZE);
+    },
     forgetWebPages: () => void webPages.clear(),
     async close() {
       closing = true;

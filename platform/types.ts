@@ -45,6 +45,8 @@ export interface Platform {
   createTray(options: TrayOptions): Tray;
   /** Whether there is a visible tray icon. */
   readonly trayShown: boolean;
+  /** Tiling desktops usually cannot minimise windows, and would leave them in place. */
+  readonly canMinimize: boolean;
   /**
    * The desktop's scale has changed. Open windows cannot adapt, so all of them are closed after this event. Windows
    * that are created during the event already have the new scale.

@@ -125,6 +125,14 @@ test('without a tray, closing minimises the window, and closing it again quits',
   expect(mainWindow.window).toBeNull();
 });
 
+test('without a tray, closing quits if the desktop cannot minimise windows', () => {
+  Object.assign(services.platform, { trayShown: false, canMinimize: false });
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().close();
+  expect(services.lifecycle.isQuitting).toBe(true);
+});
+
 test("the window's height adapts to each display", async () => {
   services.platform.setDisplays({ workArea: screen }, { workArea: rect(1920, 0, 960, 508) });
   mainWindow.createMainWindow();

@@ -180,12 +180,16 @@ test('an invalid file is reported, and only overwritten after a change', () => {
   expect(readFileSync(file, 'utf8')).toBe('{"active": ["pc-');
 });
 
-test('only a tool window can minimise itself', () => {
+test('only a tool window can minimise itself, or close if the desktop cannot minimise windows', () => {
   start();
   pin('pc-scan');
   expect(tools.handlers.requests['minimize-widget'](main())).toBe(false);
   expect(tools.handlers.requests['minimize-widget'](tool('pc-scan'))).toBe(true);
   expect([main().minimized, tool('pc-scan').minimized]).toEqual([false, true]);
+
+  services.platform.canMinimize = false;
+  tools.handlers.requests['minimize-widget'](tool('pc-scan'));
+  expect(tools.handlers.requests['get-widget-state']()).toMatchObject({ active: ['pc-scan'], open: [] });
 });
 
 test('tool windows are told the connection state when it changes and when they ask', () => {

@@ -247,7 +247,8 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
         },
         'minimize-widget': (from) => {
           const isTool = [...widgetWindows.values()].some(({ window }) => window === from);
-          if (isTool) from.minimize();
+          if (isTool && services.platform.canMinimize) from.minimize();
+          else if (isTool) from.destroy();
           return isTool;
         },
         'set-widget-always-visible': (_from, visible) => {

@@ -34,6 +34,7 @@ export interface FakePlatform extends Platform {
   copied: string;
   closed: boolean;
   trayShown: boolean;
+  canMinimize: boolean;
 
   setDisplays(...displays: (Partial<Display> & { workArea: Rect })[]): void;
   setDesktopDark(dark: boolean): void;
@@ -94,6 +95,7 @@ export function createFakePlatform(): FakePlatform {
     copied: '',
     closed: false,
     trayShown: true,
+    canMinimize: true,
 
     displays: {
       all: () => displays,
