@@ -13,12 +13,13 @@ export async function followDisplays(x: XConnection): Promise<Displays> {
   const xinerama = await answer<Xinerama>((done) => client.require('xinerama', done)).catch(() => null);
 
   const read = async () => {
-    const [monitors, ofEach, [ofAll = NOWHERE]] = await Promise.all([
+    const [monitors, ofEach, [ofAll = NOWHERE], [width = 0, height = 0]] = await Promise.all([
       readMonitors(x, xinerama),
       readRects(x, '_GTK_WORKAREAS_D0'),
       readRects(x, '_NET_WORKAREA'),
+      readNumbers(x, root, '_NET_DESKTOP_GEOMETRY'),
     ]);
-    return { monitors, free: workAreas(monitors, ofEach, ofAll) };
+    return { monitors, free: workAreas(monitors, ofEach, ofAll, { width, height }) };
   };
   let { monitors, free } = await read();
   const panels = [atoms._GTK_WORKAREAS_D0, atoms._NET_WORKAREA];

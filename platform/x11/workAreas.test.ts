@@ -12,5 +12,9 @@ test.each<[string, Rect[], Rect, Rect[]]>([
   ['an area for each', [rect(0, 32, 1920, 1048), tall], rect(0, 32, 4480, 1048), [rect(0, 32, 1920, 1048), tall]],
   ['nothing', [], none, [laptop, tall]],
 ])('the desktop names %s', (_name, ofEach, ofAll, free) => {
-  expect(workAreas([laptop, tall], ofEach, ofAll)).toEqual(free);
+  expect(workAreas([laptop, tall], ofEach, ofAll, { width: 4480, height: 1440 })).toEqual(free);
+});
+
+test('an area without panels may be that of an earlier scale', () => {
+  expect(workAreas([laptop], [], rect(0, 0, 960, 540), { width: 960, height: 540 })).toEqual([laptop]);
 });
