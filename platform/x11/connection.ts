@@ -55,6 +55,8 @@ export interface XConnection {
   scale: number;
 }
 
+/** The events that a window manager gets. */
+const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
 export const eventMask = { structure: 1 << 17, substructure: 1 << 19, property: 1 << 22 };
 
 export async function connectDisplay(): Promise<XConnection> {
@@ -135,4 +137,10 @@ export async function readProperty({ client, atoms }: XConnection, window: numbe
 export async function readNumbers(connection: XConnection, window: number, name: AtomName): Promise<number[]> {
   const data = await readProperty(connection, window, name);
   return Array.from({ length: data.length >> 2 }, (_, at) => data.readInt32LE(at * 4));
+}
+
+/** Tells the window manager that it no longer controls a window, even if that was already invisible. */
+export function withdraw({ client, root }: XConnection, window: number) {
+  const event = { name: 'UnmapNotify', event: root, wid: window, fromConfigure: false } as const;
+  client.SendEvent(root, false, REDIRECT_AND_NOTIFY, event);
 }

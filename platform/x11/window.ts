@@ -3,7 +3,7 @@ import type { Picture } from '../picture.ts';
 import { pagePixels, sameRect, screenPixels } from '../rects.ts';
 import { createSignal } from '../signal.ts';
 import type { Rect, Size, Subscribe } from '../types.ts';
-import { type AtomName, answer, readNumbers, type XConnection } from './connection.ts';
+import { type AtomName, answer, readNumbers, withdraw, type XConnection } from './connection.ts';
 import type { ParkedWindow } from './parking.ts';
 import { STATIC_GRAVITY, sizeHints } from './sizeHints.ts';
 
@@ -49,7 +49,6 @@ const RESIZE_MOVE_MINIMIZE_CLOSE = 2 | 4 | 8 | 32;
 const TO_ITS_OWNER = 0;
 const FROM_ELSEWHERE = 3;
 const FROM_PAGER = 2;
-const REDIRECT_AND_NOTIFY = (1 << 20) | (1 << 19);
 /** A window manager answers every request to move a window, but may be slow on a busy machine. */
 const PLACE_ANSWER_MS = 3000;
 /** After this time, a window that has just been shown has been repainted. */
@@ -219,13 +218,8 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
     hide() {
       if (state === 'shown') {
         client.UnmapWindow(id);
-        // A minimised window is already unmapped, so only this message tells the window manager that it is hidden.
-        client.SendEvent(root, false, REDIRECT_AND_NOTIFY, {
-          name: 'UnmapNotify',
-          event: root,
-          wid: id,
-          fromConfigure: false,
-        });
+        // A minimised window is already unmapped, which the window manager would not notice.
+        withdraw(x, id);
         // Otherwise the browser would not notice that the window loses the focus, nor that it gets it back later.
         for (const name of ['FocusIn', 'FocusOut'] as const)
           client.SendEvent(id, false, TO_ITS_OWNER, { name, wid: id, detail: FROM_ELSEWHERE, mode: 0 });
