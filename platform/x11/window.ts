@@ -131,8 +131,11 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
     if (!answers) return;
     const [{ mapState }, corner, size] = answers;
     if (arriving && mapState === UNMAPPED) return;
+    const place = pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }, scale);
+    // i3 leaves room for a frame even if the window has none, and would move it a little further with every start.
+    if (arriving && hasPlace && !sameRect(place, bounds)) askForPlace(pixels(bounds));
     arriving = false;
-    tellPlace(pagePixels({ x: corner.destX, y: corner.destY, width: size.width, height: size.height }, scale));
+    tellPlace(place);
     placed.raise();
   }
 
