@@ -70,6 +70,8 @@ export async function connectDisplay(): Promise<XConnection> {
   });
   const { client } = display;
   const ended = new Promise<void>((resolve) => client.stream.once('close', () => resolve()));
+  // Otherwise, a later connection of this process would take the atoms of an earlier one, even on another display.
+  client.atoms = { ...client.atoms };
   const numbers = await Promise.all(
     ATOM_NAMES.map((name) => answer<number>((done) => client.InternAtom(false, name, done))),
   );

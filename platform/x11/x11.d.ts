@@ -40,6 +40,8 @@ declare module 'x11' {
 
   export interface XClient {
     readonly stream: import('node:net').Socket;
+    /** The atoms that are known so far. */
+    atoms: Record<string, number>;
     on(event: 'event', listener: (event: XEvent) => void): this;
     on(event: 'error', listener: (error: Error) => void): this;
     off(event: 'event', listener: (event: XEvent) => void): this;
