@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import type { DesktopWindow } from '../platform/types.ts';
+import type { DesktopWindow, Point } from '../platform/types.ts';
 
 /**
  * Uses a window as a user would: it finds elements by their text, and uses a real mouse and keyboard. A target is a
@@ -11,6 +11,8 @@ export interface WindowDriver {
   readonly window: DesktopWindow;
   waitFor(target: string): Promise<void>;
   waitUntilGone(target: string): Promise<void>;
+  /** From then on, the page gets all keys. */
+  waitForKeyboard(): Promise<void>;
   /** A text has to be the complete label of an element. */
   click(target: string): Promise<void>;
   /** Types into the focused field, once there is one. */
@@ -65,12 +67,24 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
     throw new Error(`${failure}. The window shows: ${String(text).replace(/\s+/g, ' ').slice(0, 500)}`);
   }
 
+  /** The position of the target, once it no longer moves: the page may be scrolling to it. */
+  async function find(target: string): Promise<Point> {
+    const look = () => ask<Point>(locate(target), `There is no "${target}" to click`);
+    for (let before = await look(); ; ) {
+      await sleep(50);
+      const now = await look();
+      if (now.x === before.x && now.y === before.y) return now;
+      before = now;
+    }
+  }
+
   return {
     window,
     waitFor: (target) => ask(shows(target), `"${target}" did not appear`),
     waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
+    waitForKeyboard: () => ask('document.hasFocus()', 'The window did not get the keyboard'),
     async click(target) {
-      const { x, y } = await ask<{ x: number; y: number }>(locate(target), `There is no "${target}" to click`);
+      const { x, y } = await find(target);
       // The page itself may not know the position of its window yet.
       const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
       if (lastClick.place === String(place))
