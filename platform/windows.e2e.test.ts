@@ -1,10 +1,11 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { drawMenu } from './drawnMenu.ts';
 import { eventually } from './testing/eventually.ts';
 import { expectPlace } from './testing/expectPlace.ts';
 import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
-import type { DesktopWindow, Rect } from './types.ts';
+import type { DesktopWindow, Rect, WindowOptions } from './types.ts';
 
 let real: RealPlatform;
 beforeAll(async () => {
@@ -175,6 +176,33 @@ test('a window over everything stays above a full-screen one, and is reduced to 
     expect(await colorAt(30, 30)).toBe('#3399CC');
     expect(await colorAt(110, 110)).toBe('#EE6633');
   });
+});
+
+test('a drawn menu closes after a choice, and when the pointer is elsewhere', async () => {
+  const { createWindow, displays } = real.platform;
+  const chosen = vi.fn();
+  const menu = [{ label: 'Tools', submenu: [{ label: 'Vault', click: chosen }] }];
+  let shown: DesktopWindow | undefined;
+  const open = () => {
+    const show = (options: WindowOptions) => {
+      shown = createWindow(options);
+      return shown;
+    };
+    return drawMenu(show, displays.primary(), menu, { x: 1590, y: 990 });
+  };
+  const picked = open();
+  await eventually(async () => {
+    expect(shown?.visible).toBe(true);
+    const { x, y, width, height } = shown?.bounds ?? PLACE;
+    await xdotool('mousemove', x + width / 2, y + height / 2, 'click', 1);
+    expect(chosen).toHaveBeenCalledOnce();
+  });
+  await picked;
+
+  await xdotool('mousemove', 100, 100);
+  await open();
+  expect(shown?.destroyed).toBe(true);
+  expect(chosen).toHaveBeenCalledOnce();
 });
 
 test("none of the browser's keyboard shortcuts work", async () => {

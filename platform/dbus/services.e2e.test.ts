@@ -29,11 +29,13 @@ const call = (service: string, path: string, name: string, member: string, signa
   panel.invoke({ destination: service, path, interface: name, member, ...(signature && { signature, body }) });
 
 test('the icon is registered with every new panel', async () => {
+  const drawMenu = vi.fn();
   const surroundings = {
     session: connectSessionBus(),
     name: 'Test Client',
     dense: false,
     readPicture: async () => ({ width: 1, height: 1, argb: Buffer.from([3, 2, 1, 255]) }),
+    drawMenu,
   };
   const clicks: string[] = [];
   const menu: MenuEntry[] = [
@@ -100,6 +102,8 @@ test('the icon is registered with every new panel', async () => {
   const [revision, [, , [other]]] = await layout();
   expect(revision).toBe(2);
   expect(other[1].label).toBe('Other');
+  await call(item, '/StatusNotifierItem', 'org.kde.StatusNotifierItem', 'ContextMenu', 'ii', 7, 8);
+  expect(drawMenu).toHaveBeenCalledWith([expect.objectContaining({ label: 'Other' })], { x: 7, y: 8 });
 });
 
 test('a notice escapes its text, and reports clicks', async () => {

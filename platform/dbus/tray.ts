@@ -1,5 +1,5 @@
 import type { Picture } from '../picture.ts';
-import type { MenuEntry, Tray, TrayOptions } from '../types.ts';
+import type { MenuEntry, Point, Tray, TrayOptions } from '../types.ts';
 import type { Bus } from './bus.ts';
 import { createBusMenu } from './menu.ts';
 
@@ -20,10 +20,15 @@ interface TraySurroundings {
   /** Whether the displays are dense enough for larger pictures. */
   dense: boolean;
   readPicture(file: string): Promise<Picture>;
+  /** For panels that cannot draw a menu, such as that of sway. */
+  drawMenu(entries: MenuEntry[], pointer: Point): void;
 }
 
 /** Creates a tray icon. It is registered again whenever a panel appears. */
-export function createTray({ session, name, dense, readPicture }: TraySurroundings, options: TrayOptions): Tray {
+export function createTray(
+  { session, name, dense, readPicture, drawMenu }: TraySurroundings,
+  options: TrayOptions,
+): Tray {
   let { icon, tooltip, menu } = options;
   /** The panel may end while the service that connects panels and icons continues. */
   let isRegistered = false;
@@ -31,9 +36,7 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
   let pictures: IconPicture[] = [];
   const known = new Map<string, Promise<IconPicture>>();
   let announce = (_change: 'NewIcon' | 'NewToolTip') => {};
-  let replaceMenu = (entries: MenuEntry[]) => {
-    menu = entries;
-  };
+  let replaceMenu = (_entries: MenuEntry[]) => {};
 
   const readIcon = async (file: string): Promise<IconPicture> => {
     const { width, height, argb } = await readPicture(file);
@@ -74,7 +77,7 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
       methods: {
         Activate: { in: { x: 'i', y: 'i' }, handler: options.onClick },
         SecondaryActivate: { in: { x: 'i', y: 'i' }, handler: options.onClick },
-        ContextMenu: { in: { x: 'i', y: 'i' }, handler: () => {} },
+        ContextMenu: { in: { x: 'i', y: 'i' }, handler: (pointer: Point) => void drawMenu(menu, pointer) },
         Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => {} },
       },
       signals: { NewIcon: {}, NewToolTip: {} },
@@ -120,6 +123,9 @@ export function createTray({ session, name, dense, readPicture }: TraySurroundin
       tooltip = text;
       announce('NewToolTip');
     },
-    setMenu: (entries) => replaceMenu(entries),
+    setMenu(entries) {
+      menu = entries;
+      replaceMenu(entries);
+    },
   };
 }

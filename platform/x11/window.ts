@@ -203,14 +203,13 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
       if (state !== 'shown') {
         if (state === 'parked') {
           if (composite && background !== undefined) bringPicture(composite);
-          parked.leave(pixels(bounds));
+          // A window manager that ignores this window cannot put others above it.
+          parked.leave(pixels(bounds), { ignored: options.overEverything });
         }
         state = 'shown';
         arriving = true;
         quiet = true;
         setStates(...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []));
-        // The window manager then ignores this window, so it cannot put others above it.
-        if (options.overEverything) client.ChangeWindowAttributes(id, { overrideRedirect: true });
         // A time of zero tells the window manager not to change the focus.
         if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
         else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
