@@ -61,8 +61,8 @@ const joined: Record<NamesIn<'routes'>, Handler> = Object.assign({}, ...all.map(
 /** A call in the contract that no feature answers is a type error here. */
 const routes: Partial<Record<string, Handler>> = joined satisfies Record<BackendCall, Handler>;
 
-/** The simulation's state, which survives a restart of the backend. */
-const STATE_FILE = 'cnf/simulation.json';
+/** The scene and the simulation's state, which survives a restart of the backend. */
+export const STATE_FILE = 'cnf/simulation.json';
 
 export function createSimulation({ clock, disk, push, crash, scene, ...surroundings }: SimulationOptions): Simulation {
   const asked: BackendRecord[] = [];
