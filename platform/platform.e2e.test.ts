@@ -96,7 +96,8 @@ test('a browser that does not start or opens no window is reported as lost', asy
 
 test('the loss of the display is reported even if the browser is still running', async () => {
   const window = await real.open('');
-  const tree = execFileSync('xwininfo', ['-root', '-tree'], { encoding: 'utf8' });
+  // This fails if a window closes meanwhile.
+  const tree = await eventually(() => execFileSync('xwininfo', ['-root', '-tree'], { encoding: 'utf8' }));
   const [, own = ''] = /(0x\w+) .*1x1\+-10\+-10/.exec(tree) ?? [];
   execFileSync('xkill', ['-id', own]);
   expect(await real.platform.lost).toBe('The connection to the display has ended.');
