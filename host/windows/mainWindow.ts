@@ -102,7 +102,7 @@ export function createMainWindowController(services: Services, state: WindowStat
     });
   }
 
-  /** Hides the window, or minimises it when there is no tray to open it again. With neither, nothing could quit later. */
+  /** Hides the window, minimises it if there is no tray to open it again, or quits if the desktop can do neither. */
   function putAway(): void {
     if (platform.trayShown) mainWindow?.hide();
     else if (platform.canMinimize) minimize();

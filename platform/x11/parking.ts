@@ -109,7 +109,7 @@ export function parkNewWindows(connection: XConnection): (windowClass: string) =
     client.MapWindow(window);
   }
 
-  function moveOut(window: number, { x, y, width, height }: Rect, ignored: boolean) {
+  function moveOut(window: number, { x, y, width, height }: Rect, { ignored }: { ignored: boolean }) {
     homes.delete(window);
     client.UnmapWindow(window);
     client.ChangeWindowAttributes(window, { overrideRedirect: ignored });
@@ -135,7 +135,7 @@ export function parkNewWindows(connection: XConnection): (windowClass: string) =
           const all = await Promise.all([...parked].map(async (id) => ({ id, away: await distance(id, near) })));
           const { id } = all.reduce((a, b) => (b.away < a.away ? b : a));
           // It may have been closed or claimed in the meantime.
-          if (parked.delete(id)) return { id, leave: (place, { ignored }) => moveOut(id, place, ignored) };
+          if (parked.delete(id)) return { id, leave: (...how) => moveOut(id, ...how) };
         }
       },
     };
