@@ -154,6 +154,35 @@ test('many gateways can be filtered, and the arrow keys stop at the ends', () =>
   expect(screen.queryByRole('listbox')).toBeNull();
 });
 
+test('when the tunnel ends, only the reason stays in view, and no earlier success', () => {
+  const root = createTestRoot();
+  const notifications = inState(root.notifications, {});
+  const network = inState(root.network, { statusTone: 'connected' });
+  Object.assign(root, { notifications, network });
+  renderIn(root, <NetworkPage />);
+  const arrive = (notification_type: string, message: string) =>
+    act(() => {
+      const { latestIncomingEventKey: last } = notifications.getState();
+      const latestIncomingNotification = { id: last, notification_type, message, date: '' };
+      notifications.setState({
+        ...notifications.getState(),
+        latestIncomingNotification,
+        latestIncomingEventKey: last + 1,
+      });
+    });
+  const turn = (statusTone: NetworkState['statusTone']) =>
+    act(() => network.setState({ ...network.getState(), statusTone }));
+
+  arrive('success', 'Connection successful.');
+  screen.getByText('Connection successful.');
+  turn('disconnected');
+  expect(screen.queryByText('Connection successful.')).toBeNull();
+  turn('connected');
+  arrive('warning', 'The company ended this connection.');
+  turn('disconnected');
+  screen.getByText('The company ended this connection.');
+});
+
 test('leaving the main view closes the prompt for a code, and a new prompt returns to it', () => {
   // A narrow window only shows one view at a time.
   vi.stubGlobal('matchMedia', undefined);
