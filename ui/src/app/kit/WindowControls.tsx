@@ -1,5 +1,7 @@
+import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CloseIcon, CollapseIcon, ExpandIcon, type IconComponent } from './icons.ts';
+import { keepFocus } from './keepFocus.ts';
 import { requestMainWindowClose, useMainWindowExpanded } from './mainWindow.ts';
 
 /** The buttons of the frameless main window, for every bar at its top. */
@@ -11,30 +13,22 @@ export function WindowControls() {
       <TopBarDisc
         icon={expanded ? CollapseIcon : ExpandIcon}
         label={expanded ? t('shell.topBar.collapse') : t('shell.topBar.expand')}
+        onMouseDown={keepFocus}
         onClick={toggleExpanded}
       />
-      <TopBarDisc icon={CloseIcon} label={t('common.close')} onClick={requestMainWindowClose} />
+      <TopBarDisc icon={CloseIcon} label={t('common.close')} onMouseDown={keepFocus} onClick={requestMainWindowClose} />
     </div>
   );
 }
 
-interface TopBarDiscProps {
+interface TopBarDiscProps extends ComponentProps<'button'> {
   icon: IconComponent;
   label: string;
-  onClick: () => void;
   badge?: boolean;
-  disabled?: boolean;
 }
 
-export const TopBarDisc = ({ icon: Icon, label, onClick, badge = false, disabled = false }: TopBarDiscProps) => (
-  <button
-    type="button"
-    className="app-topbar__disc"
-    aria-label={label}
-    title={label}
-    disabled={disabled}
-    onClick={onClick}
-  >
+export const TopBarDisc = ({ icon: Icon, label, badge = false, ...button }: TopBarDiscProps) => (
+  <button type="button" className="app-topbar__disc" aria-label={label} title={label} {...button}>
     <Icon size={14} />
     {badge && <span className="app-topbar__dot" />}
   </button>

@@ -2,6 +2,7 @@ import { type ReactNode, useDeferredValue, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConnectionTone } from '../../../../contract/index.ts';
 import { CloseIcon, ToolsIcon } from '../kit/icons.ts';
+import { keepFocus } from '../kit/keepFocus.ts';
 import { usePageKeys } from '../kit/pageKeys.ts';
 import { TkHeaderButton } from '../kit/tool/Buttons.tsx';
 import { TkGate, TkHeader, TkTool } from '../kit/tool/Frame.tsx';
@@ -38,12 +39,10 @@ function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
       </PlainFrame>
     );
   }
-  const closeLabel = t('tools.window.close');
-  const windowControls = <TkHeaderButton variant="outline" icon={CloseIcon} label={closeLabel} onClick={hideWindow} />;
   const about = { id, name: toolDisplayName(t, tool), summary: toolSummary(t, tool), Icon };
   return (
     <main className={`widget-window widget-window--tool widget-window--${id}`}>
-      <ToolContext value={{ placement: 'window', tool: about, windowControls, gate }}>
+      <ToolContext value={{ placement: 'window', tool: about, windowControls: <CloseButton />, gate }}>
         <section className="widget-window__tool">
           {isWaiting ? <ToolWindowLoading /> : <Component widgetId={id} />}
         </section>
@@ -52,7 +51,18 @@ function ToolWindow({ tool }: { tool: ToolRegistryEntry }) {
   );
 }
 
-const hideWindow = () => void minimizeWidgetWindow();
+function CloseButton() {
+  const { t } = useTranslation();
+  return (
+    <TkHeaderButton
+      variant="outline"
+      icon={CloseIcon}
+      label={t('tools.window.close')}
+      onMouseDown={keepFocus}
+      onClick={() => void minimizeWidgetWindow()}
+    />
+  );
+}
 
 /** The state that can lock the tool. The main window reports it to the host, which forwards it. */
 function useToolWindowAccess(tool: ToolRegistryEntry): { access: ToolAccess; accountKnown: boolean } {
@@ -84,8 +94,6 @@ function ToolWindowLoading() {
 
 /** The frame of a tool without a header. The window can be dragged by its upper edge. */
 function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: ToolGate | null; children: ReactNode }) {
-  const { t } = useTranslation();
-  const label = t('tools.window.close');
   return (
     <main className={`widget-window widget-window--${widgetId}`}>
       <div className="widget-window__drag" data-window-drag />
@@ -94,7 +102,7 @@ function PlainFrame({ widgetId, gate, children }: { widgetId: string; gate: Tool
       </section>
       {/* biome-ignore lint/a11y/useSemanticElements: it groups buttons, not fields */}
       <div className="widget-window__tools" role="group" aria-label="Widget tools">
-        <TkHeaderButton variant="outline" icon={CloseIcon} label={label} onClick={hideWindow} />
+        <CloseButton />
       </div>
     </main>
   );

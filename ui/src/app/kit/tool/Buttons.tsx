@@ -52,6 +52,7 @@ interface TkHeaderButtonProps {
   icon: IconComponent;
   /** The button's name and tooltip. */
   label: string;
+  onMouseDown?: (event: MouseEvent) => void;
   onClick: (event: MouseEvent<HTMLButtonElement>) => void;
   disabled?: boolean;
   variant?: 'glow' | 'outline';
