@@ -36,18 +36,25 @@ interface Waiting {
   reject(error: Error): void;
 }
 
+/** Messages contain what web pages send in forms, and the names of their frames. Longer ones are left out. */
+const LONGEST_MESSAGE = 64 * 1024 * 1024;
+
 /** Speaks the DevTools protocol over the browser's own pipe: JSON messages, each ended by a NUL. */
 export function connectDevTools(output: Writable, input: Readable): DevTools {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Map<string, Listener[]>>();
   let lastId = 0;
-  let rest = '';
+  let message = '';
 
   input.setEncoding('utf8');
   input.on('data', (chunk: string) => {
-    const messages = (rest + chunk).split('\0');
-    rest = messages.pop() ?? '';
-    for (const text of messages) receive(JSON.parse(text) as Reply | Event);
+    for (const [at, part] of chunk.split('\0').entries()) {
+      if (at > 0) {
+        if (message.length <= LONGEST_MESSAGE) receive(JSON.parse(message) as Reply | Event);
+        message = '';
+      }
+      if (message.length <= LONGEST_MESSAGE) message += part;
+    }
   });
   input.on('close', () => fail(() => true));
   // The end of the browser is detected through its process.
