@@ -1,7 +1,7 @@
 /** The accounts that are enrolled on this computer, and the calls that change them. */
 import { t } from 'i18next';
 import type { AccountKey } from '../../../../contract/endpoints/accounts.ts';
-import type { EndpointResponse } from '../../../../contract/index.ts';
+import { type EndpointResponse, shownName } from '../../../../contract/index.ts';
 import { plainText } from '../plainText.ts';
 import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
 import { isCorvane, type ProfileEntry } from '../vpn/startupSelection.ts';
@@ -47,8 +47,10 @@ export const foreignProfile = (selected: ProfileEntry | null): ProfileEntry | nu
   selected && !isCorvane(selected.profile_type, selected.licenseid) ? selected : null;
 
 /** Where a connection leads to. */
-export const shownDestination = (account: AccountRecord | null, selected: ProfileEntry | null): string =>
-  foreignProfile(selected)?.display_name ?? shownGateway(account);
+export const shownDestination = (account: AccountRecord | null, selected: ProfileEntry | null): string => {
+  const foreign = foreignProfile(selected);
+  return foreign ? shownName(foreign.display_name) : shownGateway(account);
+};
 
 const companySlug = (name: unknown): string => plainText(name).replace(/\s+/g, '-').toLowerCase();
 

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { ErrorIcon, LogsIcon } from '../kit/icons.ts';
 import { UiChip } from '../kit/page/Marks.tsx';
@@ -27,7 +28,7 @@ export function LiveLogsView({ profileLabel, hasContext, logs }: LiveLogsViewPro
   const { t } = useTranslation();
   const state = useStore(logs);
   const { lines } = state;
-  const label = profileLabel || state.profile || t('shell.network.logs.noProfile');
+  const label = shownName(profileLabel || state.profile) || t('shell.network.logs.noProfile');
   const connected = status === 'connected';
   const tone = connected ? 'green' : status === 'connecting' ? 'amber' : 'soft';
   return (

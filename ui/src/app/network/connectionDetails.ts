@@ -1,4 +1,5 @@
 /** The rows of the connection details, and the backend's labels for them. */
+import { shownName } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
 import { plainText } from '../plainText.ts';
 import type { ConnectionDataRecord } from '../vpn/vpnRequests.ts';
@@ -49,7 +50,7 @@ export const CONNECTION_DETAIL_GROUPS: DetailGroup[] = [
 
 export function pickDetailValue(data: ConnectionDataRecord | null, from: string[]): string {
   const values = from.map((label) => plainText(data?.[label]));
-  return values.find((value) => value !== '') ?? 'N/A';
+  return shownName(values.find((value) => value !== '') ?? 'N/A');
 }
 
 /** The values that can be translated. All others are names, numbers and addresses. */

@@ -72,6 +72,10 @@ test('details use the first label that has a value', () => {
   expect(pickDetailValue(null, from)).toBe('N/A');
 });
 
+test('the connection name is shown as it is written', () => {
+  expect(pickDetailValue({ 'Connection Name': 'Lab \u202enpvo' }, ['Connection Name'])).toBe('Lab npvo');
+});
+
 test('company names are capitalised', () => expect(titleCaseWords(' big-blue labs')).toBe('Big-Blue Labs'));
 
 const samples = (...rates: number[]) => rates.map((down, second) => ({ at: second * 1000, down, up: 0 }));

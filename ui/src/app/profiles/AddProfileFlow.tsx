@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { useFileDrops } from '../kit/droppedFiles.ts';
 import { FileIcon, ImportIcon } from '../kit/icons.ts';
 import { OutlinedField } from '../kit/page/OutlinedField.tsx';
@@ -121,7 +122,7 @@ function ImportForm({ flow, children }: MethodFormProps) {
           <Icon />
         </span>
         <span className="tk-drop__copy">
-          <strong>{file?.name ?? t('shell.profiles.new.drop')}</strong>
+          <strong>{file ? shownName(file.name) : t('shell.profiles.new.drop')}</strong>
           <small>{refusal || t('shell.profiles.new.browse')}</small>
         </span>
       </label>

@@ -1,13 +1,17 @@
-import { cleanup } from '@testing-library/react';
+import { cleanup, fireEvent } from '@testing-library/react';
 import type { ReactElement } from 'react';
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { createTestRoot, renderIn } from '../../testing/testRoot.tsx';
+import { shownDestination } from '../accounts/accounts.ts';
 import IncomingDialogs from '../files/IncomingDialogs.tsx';
 import { NOTHING_RECEIVED } from '../files/receiving.ts';
 import { TransferHistoryRow } from '../files/TransferHistoryRow.tsx';
 import { startLanguages } from '../i18n.ts';
 import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
 import { TkDrop } from '../kit/tool/Drop.tsx';
+import { GatewayMenu } from '../network/GatewayMenu.tsx';
+import { LiveLogsView } from '../network/LiveLogsView.tsx';
+import { AddProfileFlow } from '../profiles/AddProfileFlow.tsx';
 import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
 import { createStore } from '../store.ts';
 import { MadeFile } from '../tools/file-encryption/MadeFile.tsx';
@@ -60,6 +64,20 @@ test.each<[string, ReactElement]>([
   ['a received file', <IncomingDialogs key="" incoming={incoming({ savedPath: path })} />],
   ['an earlier transfer', <TransferHistoryRow key="" record={{ ...record, detail: '', savedPath: path } as never} />],
   [
+    'an imported profile',
+    <GatewayMenu
+      key=""
+      gateways={[]}
+      selected={shownDestination(null, { display_name: NAME } as never)}
+      locked={false}
+      onSelect={nothing}
+    />,
+  ],
+  [
+    "an imported profile's log",
+    <LiveLogsView key="" profileLabel={NAME} hasContext logs={createStore({ lines: [] } as never)} />,
+  ],
+  [
     'an imported password',
     <ImportReview
       key=""
@@ -74,4 +92,12 @@ test.each<[string, ReactElement]>([
   renderIn(root, element);
   expect(document.body.innerHTML).toContain('invoicefdp.exe');
   expect(document.body.innerHTML).not.toMatch(/\p{Bidi_Control}/u);
+});
+
+test('the name of a chosen profile is shown as it is written', () => {
+  const flow = { setError: nothing } as never;
+  const { container } = renderIn(createTestRoot(), <AddProfileFlow flow={flow} method="import" hasLocalAd={false} />);
+  const files = [new File(['client'], 'lab\u202enpvo.ovpn')];
+  fireEvent.change(container.querySelector('input[type=file]') as Element, { target: { files } });
+  expect(container.querySelector('.tk-drop strong')?.textContent).toBe('labnpvo.ovpn');
 });
