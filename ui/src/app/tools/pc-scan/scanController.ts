@@ -144,8 +144,10 @@ export class PcScanController {
       const status: PcScanStatus | undefined = await this.failures.attempt('status', fetchPcScanStatus, hasFailed);
       if (round !== this.#rounds.status) return;
       hasFailed = !status;
+      // The service may accept a scan shortly before its status shows it.
+      const isBeginning = isFirst && this.#now.isStarting && status?.runId !== this.#awaited;
       if (status?.state === 'running') this.#change({ status, isStarting: false, ended: null });
-      else if (status) return this.#showEnd(status, round, isFirst);
+      else if (status && !isBeginning) return this.#showEnd(status, round, isFirst);
       await delay(PC_SCAN_STATUS_POLL_MS, this.#clock);
       if (round !== this.#rounds.status) return;
     }
