@@ -40,7 +40,7 @@ function saysCountInWords(code: string, key: string): boolean {
 
 for (const { code, englishName } of SUPPORTED_LANGUAGES) {
   const texts = textsOf(code);
-  test.skipIf(texts.size === 0)(`${englishName} has every text, with the placeholders of the English one`, () => {
+  test(`${englishName} has every text, with the placeholders of the English one`, () => {
     const expected = expectedTexts(code);
     expect([...texts.keys()].sort()).toEqual([...expected.keys()].sort());
 

@@ -18,7 +18,7 @@ test.each([
   ['de', 'de', 'ltr'],
   ['AR', 'en', 'ltr'],
   ['de-AT', 'en', 'ltr'],
-  ['it', 'en', 'ltr'],
+  ['xx', 'en', 'ltr'],
 ])('with %s stored, a page starts in %s and stores nothing', async (code, language, direction) => {
   if (code) localStorage.setItem('orvex.language', code);
   await startLanguages();

@@ -1,7 +1,6 @@
-type LanguageCode = 'en' | 'zh' | 'hi' | 'es' | 'fr' | 'de' | 'ar' | 'bn' | 'pt';
-
 export interface SupportedLanguage {
-  code: LanguageCode;
+  /** The name of its catalogue in `ui/locales/`. */
+  code: string;
   englishName: string;
   nativeName: string;
 }
