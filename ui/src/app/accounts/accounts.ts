@@ -37,7 +37,7 @@ export interface AccountForm {
   enrollmentToken: string;
 }
 
-export const shownGateway = (account: AccountRecord | null): string => {
+const shownGateway = (account: AccountRecord | null): string => {
   const { gateways = [], activeGateway = '' } = account ?? {};
   return gateways.includes(activeGateway) ? activeGateway : (gateways[0] ?? '');
 };
