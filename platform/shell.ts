@@ -17,13 +17,12 @@ const FILE_MANAGER = {
 const OPENING_MS = 4000;
 
 export function createShell(session: Promise<Bus | null>): DesktopShell {
-  const openPath = (path: string) => open(path);
   return {
     async openExternal(url) {
       const error = await open(url);
       if (error) throw new Error(error);
     },
-    openPath,
+    openPath: open,
     showInFolder(path) {
       void session
         .then((bus) => {
@@ -31,7 +30,7 @@ export function createShell(session: Promise<Bus | null>): DesktopShell {
           return bus.call(FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '');
         })
         // Without a file manager that can select a file, open its folder instead.
-        .catch(() => openPath(dirname(path)));
+        .catch(() => open(dirname(path)));
     },
     folder: (name) => (name === 'home' ? homedir() : userFolder(name)),
   };
