@@ -38,9 +38,9 @@ export interface Platform {
    * Creates a hidden page that has the bridge and may capture the primary display. On a Wayland desktop, the user
    * chooses what is captured.
    */
-  createScreenReader(url: string): DesktopWindow;
-  /** The display that a screen reader captures; null if the user chooses it. */
-  readonly readDisplay: Display | null;
+  createCapturePage(url: string): DesktopWindow;
+  /** The display that such a page captures; null if the user chooses it. */
+  readonly capturedDisplay: Display | null;
   /** The icon appears as soon as there is a panel that can show it. */
   createTray(options: TrayOptions): Tray;
   /** Whether there is a visible tray icon. */

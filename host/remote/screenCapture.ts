@@ -77,7 +77,7 @@ export function createScreenCapture(services: Services) {
 
   function createOScreenCaptureWindow(capture: OScreenCapture, maxWidth: number, maxHeight: number): DesktopWindow {
     const size = new URLSearchParams({ w: String(Math.round(maxWidth)), h: String(Math.round(maxHeight)) });
-    const window = platform.createScreenReader(
+    const window = platform.createCapturePage(
       services.buildRendererAppUrl(`#/oscreen-capture/${encodeURIComponent(capture.sessionId)}?${size}`),
     );
     window.on('closed', () => stop(capture));
@@ -129,12 +129,12 @@ export function createScreenCapture(services: Services) {
 
   function chooseSource(capture: OScreenCapture): string {
     tellRegion(capture);
-    return platform.readDisplay?.id ?? CHOSEN_BY_USER;
+    return platform.capturedDisplay?.id ?? CHOSEN_BY_USER;
   }
 
   /** The backend needs the region to position the viewer's clicks. */
   function tellRegion(capture: OScreenCapture): void {
-    const display = platform.readDisplay;
+    const display = platform.capturedDisplay;
     if (!display) return;
     const region = screenPixels(display.bounds, display.scaleFactor);
     if (capture.region && sameRect(capture.region, region)) return;

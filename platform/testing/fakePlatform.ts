@@ -141,8 +141,8 @@ export function createFakePlatform(): FakePlatform {
       platform.windows.push(window);
       return window;
     },
-    createScreenReader: (url) => platform.createWindow({ url, bounds: { width: 320, height: 240 }, show: 'never' }),
-    get readDisplay() {
+    createCapturePage: (url) => platform.createWindow({ url, bounds: { width: 320, height: 240 }, show: 'never' }),
+    get capturedDisplay() {
       return displays[0];
     },
     createTray(options) {
