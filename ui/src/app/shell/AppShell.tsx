@@ -9,12 +9,9 @@ import { TrayBridge } from '../tray/useTrayBridge.ts';
 import { useRoot } from '../useRoot.ts';
 import { Failsafe, PageFailed } from './Failsafe.tsx';
 import { AppNavBar } from './NavBar.tsx';
-import { PAGES } from './pages.tsx';
+import { EDGE_TO_EDGE_PAGES, PAGES } from './pages.tsx';
 import { AppTopBar } from './TopBar.tsx';
 import { useHandOffs } from './useHandOffs.ts';
-
-/** The pages without a margin. */
-const EDGE_TO_EDGE_PAGES: readonly string[] = ['home', 'security', 'settings', 'notifications', 'widgets', 'files'];
 
 /** The frame of the main window: the page, the bars, and everything above them. */
 export function AppShell() {

@@ -12,3 +12,13 @@ export const PAGES: Record<PageKey, ComponentType> = {
   files: lazy(() => import('../files/FilesPage.tsx')),
   notifications: lazy(() => import('../notifications/NotificationsPage.tsx')),
 };
+
+/** The pages that have margins of their own, as every `UiPage` does. */
+export const EDGE_TO_EDGE_PAGES: readonly string[] = [
+  'home',
+  'security',
+  'settings',
+  'notifications',
+  'widgets',
+  'files',
+];

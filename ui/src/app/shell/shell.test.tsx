@@ -16,6 +16,7 @@ import { AppNavBar } from './NavBar.tsx';
 // The pages have their own tests. Here they only show their names.
 const shown = vi.hoisted(() => ({ draws: 0, failure: null as Error | null, loading: null as Promise<void> | null }));
 vi.mock('./pages.tsx', () => ({
+  EDGE_TO_EDGE_PAGES: [],
   PAGES: { home: () => <ShownPage name="home" />, network: () => <ShownPage name="network" />, widgets: () => null },
 }));
 
