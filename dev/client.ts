@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { runtimeDir } from '../host/paths.ts';
 import { type RemoteControl, remoteControl } from './backend/control.ts';
@@ -82,6 +82,7 @@ export async function takePicture(page: string, file: string, scene: SceneName):
   // Some scenes never get past the start screen, which is then what the screenshot shows.
   await client.open(page).catch(() => {});
   await sleep(1000);
+  mkdirSync(dirname(file), { recursive: true });
   await client.main.screenshot(file);
   await client.close();
 }
