@@ -52,7 +52,7 @@ export function HomeNetworkCard({ checkState }: { checkState: SecurityCheckState
       <button type="button" className="home-row home-row--slim" onClick={() => selectPage('network')}>
         <SecurityIcon className="home-row__icon" size={18} />
         <span className="home-row__copy">{t('home.network.vpn')}</span>
-        <span className={tintedToneClass(vpn.tone)}>{t(vpn.text)}</span>
+        {vpn && <span className={tintedToneClass(vpn.tone)}>{t(vpn.text)}</span>}
         <ChevronEndIcon className="home-row__chevron" size={16} />
       </button>
     </UiCard>
@@ -66,9 +66,12 @@ const VPN_STATES = {
   disconnected: { text: 'home.network.vpnOff', tone: 'muted' },
 } as const;
 
+/** Null if the accounts could not be loaded: there may still be one. */
 function useVpnState() {
   const { network, accounts } = useRoot();
   const isSetUp = useStore(accounts, hasAccount);
+  const isKnown = useStore(accounts, ({ lastRead }) => lastRead.loaded);
   const state = useStore(network, ({ reconnecting, statusTone }) => (reconnecting ? 'connecting' : statusTone));
+  if (!isKnown) return null;
   return VPN_STATES[isSetUp ? state : 'setUp'];
 }
