@@ -6,6 +6,7 @@ import { ModalAbout } from '../kit/dialog/ModalAbout.tsx';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import { ReceivedFileIcon, SuccessIcon, WarningIcon } from '../kit/icons.ts';
 import { toastStore } from '../kit/toast.ts';
+import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import type { IncomingTransfer } from './incomingTransfer.ts';
 import { type QkdReceiveRequest, repairPathText, shortenFileName } from './receiveQuestion.ts';
@@ -47,8 +48,8 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
   }, []);
   const change = async () => {
     setPicking(true);
-    const chosen = await globalThis.desktopBridge?.pickDirectory?.(folder).catch(() => {
-      toastStore.show(t('files.notice.failed'), { tone: 'error' });
+    const chosen = await globalThis.desktopBridge?.pickDirectory?.(folder).catch((error) => {
+      toastStore.show(shownError(error, t('files.notice.failed')), { tone: 'error' });
     });
     if (chosen) setFolder(repairPathText(chosen));
     setPicking(false);
