@@ -58,7 +58,14 @@ test('the profile is not changed if the VPN cannot be disconnected', async () =>
   expect(paths()).toEqual(['/disconnect_force']);
 });
 
-test('the page reloads its data after a profile was selected', async () => {
+const noAnswer = () => {
+  throw new Error('Python bridge closed before request 7 completed');
+};
+test.each([
+  ['after a profile was selected', {}],
+  ['if the backend may have selected it before it ended', noAnswer],
+])('the page reloads its data %s', async (_case, answer) => {
+  fake.backend('/change_company', answer);
   const root = await open('DISCONNECTED');
   await press('button', 'Open actions for Home');
   await press('menuitem', 'Select Profile');
