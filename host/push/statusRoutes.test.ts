@@ -53,7 +53,7 @@ test.each<[string, BackendRecord, PushStep[]]>([
   ],
   [
     'somebody who asks under a misleading name',
-    { type: 'rdp-session', payload: { from_email: ' ana\n\u202emoc.live', from_device_id: { a: 1 } } },
+    { type: 'rdp-session', payload: { from_email: ' ana\n\u2800\u3164\u202emoc.live', from_device_id: { a: 1 } } },
     [
       { send: 'rdp-session', payload: { from_email: 'ana moc.live', from_device_id: '{"a":1}', ...socket } },
       { act: 'handleRdpSessionEvent', args: [{ from_email: 'ana moc.live', from_device_id: '{"a":1}' }] },
