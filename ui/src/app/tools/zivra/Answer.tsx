@@ -52,7 +52,7 @@ export const Answer = memo(({ text }: { text: string }) => (
 ));
 
 /** A line that opens so many lists and quotes. It would take minutes to find out that they cannot be rendered. */
-const TOO_DEEP = /^(?:[ \t]*(?:[-+*>]|\d+[.)])[ \t]){100}/m;
+const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])[ \t])){100}/m;
 
 /**
  * Text that is nested too deeply to be rendered is shown as written. Otherwise, the conversation could not be opened.

@@ -292,7 +292,7 @@ test('an answer cannot load or run anything, and its web links open in the brows
 });
 
 test.each([
-  ['quotes', '>'.repeat(4000)],
+  ['quotes', `${'>'.repeat(100)}deep`],
   ['lists', `${'- '.repeat(8000)}deep`],
 ])('%s that are nested too deeply to be rendered are shown as written', (_kind, answer) => {
   expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
