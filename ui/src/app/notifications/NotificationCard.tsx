@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { CloseIcon, DeleteIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
 import { classNames, toneClass } from '../kit/tones.ts';
@@ -52,7 +53,7 @@ export function NotificationCard(props: NotificationCardProps) {
     >
       <UiDisc icon={Icon} tone={tone} size={30} />
       <div className="ox-notification__body">
-        <p className="ox-notification__message">{notification.message}</p>
+        <p className="ox-notification__message">{notification.message.split('\n').map(shownName).join('\n')}</p>
         <span className="ox-notification__stamp">
           {expanded ? stamp : formatNotificationAge(notification.date, i18n.language, now)}
         </span>

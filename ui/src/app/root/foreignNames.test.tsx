@@ -11,6 +11,7 @@ import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
 import { TkDrop } from '../kit/tool/Drop.tsx';
 import { GatewayMenu } from '../network/GatewayMenu.tsx';
 import { LiveLogsView } from '../network/LiveLogsView.tsx';
+import { NotificationCard } from '../notifications/NotificationCard.tsx';
 import { AddProfileFlow } from '../profiles/AddProfileFlow.tsx';
 import { SecurityAlertHost } from '../security/alerts/SecurityAlertHost.tsx';
 import { createStore } from '../store.ts';
@@ -18,6 +19,7 @@ import { MadeFile } from '../tools/file-encryption/MadeFile.tsx';
 import { ImportReview } from '../tools/password-vault/ImportReview.tsx';
 import { PcScanFindingRow } from '../tools/pc-scan/PcScanFindingRow.tsx';
 import { QuarantineTab } from '../tools/protection-rules/KeptFiles.tsx';
+import { Proposal } from '../tools/zivra/Proposal.tsx';
 
 /** Browsers show it as "invoiceexe.pdf". */
 const NAME = 'invoice\u202efdp.exe';
@@ -76,6 +78,19 @@ test.each<[string, ReactElement]>([
   [
     "an imported profile's log",
     <LiveLogsView key="" profileLabel={NAME} hasContext logs={createStore({ lines: [] } as never)} />,
+  ],
+  [
+    'a file in a notification',
+    <NotificationCard
+      key=""
+      notification={{ id: 1, message: NAME, date: '', notification_type: '' } as never}
+      onOpen={nothing}
+      onDelete={nothing}
+    />,
+  ],
+  [
+    'a file in a proposed action',
+    <Proposal key="" proposal={{ risk: '', capability: 'a', title: NAME } as never} zivra={{} as never} />,
   ],
   [
     'an imported password',

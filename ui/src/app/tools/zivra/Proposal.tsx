@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../../contract/index.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { severityLabel, severityLevel, useProtectionText } from '../protection-rules/protectionTexts.ts';
 import type { ZivraController, ZivraProposal } from './zivraController.ts';
@@ -20,7 +21,7 @@ export function Proposal({ proposal, zivra }: ProposalProps) {
         {risk && <span className="zivra-proposal__risk">{riskText(risk)}</span>}
         <code>{capability}</code>
       </p>
-      <strong dir="auto">{title}</strong>
+      <strong dir="auto">{shownName(title)}</strong>
       {acknowledged !== null && (
         <label className="zivra-proposal__acknowledge">
           <input type="checkbox" checked={acknowledged} onChange={() => zivra.acknowledge(!acknowledged)} />
