@@ -219,9 +219,9 @@ test("none of the browser's keyboard shortcuts work", async () => {
   );
 });
 
-test('the menu of a text field does not offer to search the web for the selected text', async () => {
-  const heightOfMenu = async (text: string) => {
-    const window = await real.open(`<textarea autofocus onfocus="select()">${text}</textarea>`);
+test('the menu of a text field does not offer to send its text anywhere', async () => {
+  const heightOfMenu = async (text: string, bridge = false) => {
+    const window = await real.open(`<textarea autofocus onfocus="select()">${text}</textarea>`, { bridge });
     await expectFocus(window);
     const [x, y] = [PLACE.x + 20, PLACE.y + 20];
     await xdotool('mousemove', x, y, 'click', 3);
@@ -234,8 +234,10 @@ test('the menu of a text field does not offer to search the web for the selected
     await xdotool('key', 'Escape');
     return height;
   };
-  // For an address, there is an entry that opens it. The other one would be in the same place.
-  expect(await heightOfMenu('https://example.com')).toBeGreaterThan(await heightOfMenu('words'));
+  const ofWebPage = await heightOfMenu('words');
+  // For an address, there is an entry that opens it. The one to search for the text would be in the same place.
+  expect(await heightOfMenu('https://example.com')).toBeGreaterThan(ofWebPage);
+  expect(await heightOfMenu('words', true)).toBeLessThan(ofWebPage);
 });
 
 test('the keys for editing also work in layouts without Latin letters', async () => {
