@@ -22,6 +22,8 @@ const PREFERENCES: Preferences = {
   history: { saving_disabled: true },
   // The menu of a text field would offer to send the selected text to a search engine.
   default_search_provider: { context_menu_access_allowed: false },
+  // Whoever has turned this on would send all that is typed to the browser's maker.
+  spellcheck: { use_spelling_service: false },
 };
 
 export function writePreferences(profileDir: string): void {
