@@ -96,8 +96,9 @@ function browserArguments({ profileDir, features, role }: LaunchOptions): string
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     `--disable-features=${UNWANTED_FEATURES.join(',')}`,
-    // The browser still looks for some updates, but never connects to this port.
+    // The browser still looks for some updates, and for accounts at its maker, but never connects to this port.
     '--component-updater=url-source=http://127.0.0.1:9/',
+    '--gaia-url=http://127.0.0.1:9/',
     ...(features.length > 0 ? [`--enable-features=${features.join(',')}`] : []),
     // The sandbox does not work as root; --test-type hides the warning about that.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
