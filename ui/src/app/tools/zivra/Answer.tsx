@@ -51,14 +51,16 @@ export const Answer = memo(({ text }: { text: string }) => (
   </div>
 ));
 
-/** A line that opens so many lists and quotes. It would take minutes to find out that they cannot be rendered. */
-const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)])[ \t])){100}/m;
+/** What opens a quote or a list. */
+const OPENING = String.raw`[ \t]*(?:>|(?:[-+*]|\d+[.)])[ \t])`;
+const TOO_DEEP = new RegExp(`^(?:${OPENING}){100}`, 'm');
+const QUOTE_OR_LIST = new RegExp(`^${OPENING}`, 'gm');
+/** Each one takes longer to read than the one before, so ten thousand would take minutes. */
+const MOST_QUOTES_AND_LISTS = 1000;
 
-/**
- * Text that is nested too deeply to be rendered is shown as written. Otherwise, the conversation could not be opened.
- */
+/** Text that would take too long to format is shown as written. Otherwise, the conversation could not be opened. */
 function formatted(text: string): ReactNode {
-  if (TOO_DEEP.test(text)) return text;
+  if (TOO_DEEP.test(text) || (text.match(QUOTE_OR_LIST)?.length ?? 0) > MOST_QUOTES_AND_LISTS) return text;
   try {
     return Markdown({ remarkPlugins: PLUGINS, components: PARTS, children: text });
   } catch {

@@ -292,9 +292,10 @@ test('an answer cannot load or run anything, and its web links open in the brows
 });
 
 test.each([
-  ['quotes', `${'>'.repeat(100)}deep`],
-  ['lists', `${'- '.repeat(8000)}deep`],
-])('%s that are nested too deeply to be rendered are shown as written', (_kind, answer) => {
+  ['quotes in quotes', `${'>'.repeat(100)}deep`],
+  ['lists in lists', `${'- '.repeat(8000)}deep`],
+  ['quotes', '> wide\n\n'.repeat(6000)],
+])('too many %s to be formatted in time are shown as written', (_kind, answer) => {
   expect(render(<Answer text={answer} />).container.textContent).toBe(answer);
 });
 
