@@ -30,6 +30,8 @@ export interface AccountListState {
 
 /** For `useStore`: whether the client has an account to work with. */
 export const hasAccount = ({ data }: AccountListState): boolean => data.selectedAccount !== null;
+/** Also true while no list could be loaded: there may still be an account. */
+export const mayHaveAccount = (state: AccountListState): boolean => hasAccount(state) || !state.lastRead.loaded;
 
 export interface AccountListController extends Readable<AccountListState> {
   /** Never rejects. */

@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
-import { hasAccount } from '../accounts/accountList.ts';
+import { mayHaveAccount } from '../accounts/accountList.ts';
 import { ChevronEndIcon } from '../kit/icons.ts';
 import { UiCard, UiDivider } from '../kit/page/Card.tsx';
 import { UiDisc } from '../kit/page/Marks.tsx';
@@ -17,7 +17,7 @@ export function HomeQuickTools({ statuses }: { statuses: ToolStatuses }) {
   const zivra = useZivraAccess();
   const situation: ToolSituation = {
     statuses,
-    hasAccount: useStore(accounts, hasAccount),
+    hasAccount: useStore(accounts, mayHaveAccount),
     connection: useStore(network, ({ statusTone }) => statusTone),
     zivraEnabled: zivra.enabled,
     zivraBlocked: zivra.blocked,

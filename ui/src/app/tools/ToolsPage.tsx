@@ -1,7 +1,7 @@
 import { startTransition, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ToolId } from '../../../../contract/index.ts';
-import { hasAccount } from '../accounts/accountList.ts';
+import { mayHaveAccount } from '../accounts/accountList.ts';
 import { ViewStack } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
@@ -21,7 +21,7 @@ export default function ToolsPage() {
   const [openTool, setOpenTool] = useState<ToolRegistryEntry | null>(null);
 
   const access: ToolAccess = {
-    hasAccount: useStore(accounts, hasAccount),
+    hasAccount: useStore(accounts, mayHaveAccount),
     connection: useStore(network, ({ statusTone }) => statusTone),
     zivraEnabled: zivra.enabled,
     zivraStatus: zivra.status,

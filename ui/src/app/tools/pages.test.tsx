@@ -62,6 +62,16 @@ async function showTools(statusTone: ConnectionTone = 'disconnected') {
   return root;
 }
 
+test('a tool only says that it needs an account when there is certainly none', async () => {
+  const root = createTestRoot();
+  renderIn(root, <ToolsPage />);
+  await settle();
+  expect(screen.getAllByText('Needs VPN')).toHaveLength(2);
+  act(() => root.accounts.adopt(toAccountList([])));
+  expect(screen.queryByText('Needs VPN')).toBeNull();
+  expect(screen.getAllByText('Needs Corvane')).toHaveLength(3);
+});
+
 test('a locked tool can be opened and unpinned, but not pinned', async () => {
   await showTools();
   await press('Load more tools');
