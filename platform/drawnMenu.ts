@@ -26,12 +26,12 @@ export async function drawMenu(
     const picture = icon ? readIcon(icon, display.scaleFactor > 1) : null;
     return { label: submenu ? `${label}…` : label, enabled, icon: picture?.toString('base64') ?? '' };
   });
-  const height = Number(await window.run(pageScript(showMenu, drawn)));
   const { bounds: screen } = display;
+  const height = Math.min(Number(await window.run(pageScript(showMenu, drawn))), screen.height);
   const hasRoomBelow = pointer.y + height <= bottom(screen);
   await window.setBounds({
     x: clamp(pointer.x, screen.x, right(screen) - WIDTH),
-    y: hasRoomBelow ? pointer.y : pointer.y - height,
+    y: hasRoomBelow ? pointer.y : Math.max(screen.y, pointer.y - height),
     width: WIDTH,
     height,
   });

@@ -12,6 +12,7 @@ import { openWindow, type WindowDesktop } from './openWindow.ts';
 import { readPicture } from './picture.ts';
 import { openPopups } from './popups.ts';
 import { createProxyFinder } from './proxy.ts';
+import { pagePixels } from './rects.ts';
 import type { ScaledBrowser } from './scaledBrowser.ts';
 import { createShell } from './shell.ts';
 import { createSignal } from './signal.ts';
@@ -167,9 +168,9 @@ export async function openPlatform(options: PlatformOptions): Promise<Platform> 
           dense: display.scale > 1,
           readPicture: async (file) => readPicture(await desktop.popups, file),
           async drawMenu(entries, pointer) {
-            const shownOn = displays.matching({ ...pointer, width: 1, height: 1 });
+            const place = pagePixels({ ...pointer, width: 1, height: 1 }, display.scale);
             // The menu fails when another one replaces it.
-            await drawMenu(openMenuWindow, shownOn, entries, pointer).catch(() => {});
+            await drawMenu(openMenuWindow, displays.matching(place), entries, place).catch(() => {});
           },
         },
         trayOptions,

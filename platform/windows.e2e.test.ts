@@ -5,7 +5,7 @@ import { drawMenu } from './drawnMenu.ts';
 import { eventually } from './testing/eventually.ts';
 import { expectPlace } from './testing/expectPlace.ts';
 import { next, PLACE, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
-import type { DesktopWindow, Rect, WindowOptions } from './types.ts';
+import type { DesktopWindow, MenuEntry, Rect, WindowOptions } from './types.ts';
 
 let real: RealPlatform;
 beforeAll(async () => {
@@ -178,19 +178,18 @@ test('a window over everything stays above a full-screen one, and is reduced to 
   });
 });
 
-test('a drawn menu closes after a choice, and when the pointer is elsewhere', async () => {
+test('a drawn menu fits on the screen, and closes after a choice, or when the pointer is elsewhere', async () => {
   const { createWindow, displays } = real.platform;
   const chosen = vi.fn();
-  const menu = [{ label: 'Tools', submenu: [{ label: 'Vault', click: chosen }] }];
   let shown: DesktopWindow | undefined;
-  const open = () => {
+  const open = (menu: MenuEntry[]) => {
     const show = (options: WindowOptions) => {
       shown = createWindow(options);
       return shown;
     };
     return drawMenu(show, displays.primary(), menu, { x: 1590, y: 990 });
   };
-  const picked = open();
+  const picked = open([{ label: 'Tools', submenu: [{ label: 'Vault', click: chosen }] }]);
   await eventually(async () => {
     expect(shown?.visible).toBe(true);
     const { x, y, width, height } = shown?.bounds ?? PLACE;
@@ -200,8 +199,9 @@ test('a drawn menu closes after a choice, and when the pointer is elsewhere', as
   await picked;
 
   await xdotool('mousemove', 100, 100);
-  await open();
+  await open(Array(40).fill({ label: 'Tool', click: chosen }));
   expect(shown?.destroyed).toBe(true);
+  expect(shown?.bounds).toMatchObject({ y: 0, height: displays.primary().bounds.height });
   expect(chosen).toHaveBeenCalledOnce();
 });
 

@@ -14,7 +14,8 @@ interface DrawnEntry {
 export function showMenu(entries: (DrawnEntry | null)[]): number {
   const style = document.createElement('style');
   style.textContent = `
-    :root { color-scheme: light dark; background: light-dark(#fff, #101a26); font: 14px sans-serif; overflow: hidden }
+    :root { color-scheme: light dark; background: light-dark(#fff, #101a26); font: 14px sans-serif;
+      overflow: hidden auto; scrollbar-width: none }
     body { position: absolute; inset: 0 0 auto; margin: 0; padding: 5px; border: 1px solid light-dark(#c5d0da, #2b3947) }
     button { display: flex; gap: 10px; align-items: center; width: 100%; padding: 7px 9px; border: 0;
       border-radius: 5px; background: none; font: inherit; text-align: start }
