@@ -145,6 +145,18 @@ test("the window's height adapts to each display", async () => {
   expect(main().bounds).toEqual(rect(300, 20, 500, 600));
 });
 
+test('the window comes back on another display if its own was removed while it was hidden', async () => {
+  services.platform.setDisplays({ workArea: screen }, { workArea: rect(1920, 0, 1920, 1080) });
+  mainWindow.createMainWindow();
+  main().finishLoad();
+  main().moveTo({ x: 2200, y: 20 });
+  main().hide();
+  services.platform.setDisplays({ workArea: screen });
+  mainWindow.focusMainWindow();
+  await vi.waitFor(() => expect(main().visible).toBe(true));
+  expect(main().bounds).toEqual(rect(1404, 464, 500, 600));
+});
+
 test('the window is moved wholly onto the screen, unless the user took it out of the way', () => {
   mainWindow.createMainWindow();
   main().finishLoad();

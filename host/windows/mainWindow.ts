@@ -156,8 +156,10 @@ export function createMainWindowController(services: Services, state: WindowStat
   }
 
   function focusMainWindow(): void {
-    if (mainWindow) mainWindow.show();
-    else createMainWindow();
+    if (!mainWindow) createMainWindow();
+    else if (mainWindow.visible || isRestorable(mainWindow.bounds)) mainWindow.show();
+    // Its display was removed while it was hidden, and not every desktop moves it to another one.
+    else void mainWindow.setBounds(getWindowPlacement()).then(mainWindow.show);
   }
 
   function setMainWindowExpanded(expanded: boolean): Promise<void> {
