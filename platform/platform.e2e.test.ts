@@ -132,7 +132,9 @@ test('the first window of a browser that was started before the platform is reus
   const window = platform.createWindow({ url: firstPage, bounds: PLACE, frameless: true, bridge: true });
   await next(window, 'shown');
   await expectPlace('Page 2', PLACE);
-  expect(await window.run('[heard, typeof desktopBridge, innerWidth]')).toEqual([true, 'object', PLACE.width]);
+  expect(await window.run('[heard, typeof desktopBridge]')).toEqual([true, 'object']);
+  // The page learns its new size after the display.
+  await eventually(async () => expect(await window.run('innerWidth')).toBe(PLACE.width));
   await platform.close();
 });
 
