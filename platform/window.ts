@@ -89,7 +89,12 @@ export function createWindow(
     else show(options.show !== 'when-painted-without-focus');
   });
 
-  const opened = open(desktop, options, { events, link, allowClose, ended: end });
+  const ownEvents: typeof events = {
+    on: events.on,
+    // A minimised window, for example, is restored before it disappears.
+    raise: (event, payload) => destroyed || events.raise(event, payload),
+  };
+  const opened = open(desktop, options, { events: ownEvents, link, allowClose, ended: end });
   /** Unlike `opened`, this also ends if the window closes before the browser has opened it. */
   const usable = Promise.race([
     opened,

@@ -113,6 +113,14 @@ test('minimising and restoring are reported, and the bounds of a minimised windo
   const restored = next(window, 'restored');
   window.show();
   await restored;
+
+  const again = vi.fn();
+  window.on('restored', again);
+  window.minimize();
+  await eventually(() => expect(window.minimized).toBe(true));
+  window.destroy();
+  await eventually(() => expect(window.minimized).toBe(false));
+  expect(again).not.toHaveBeenCalled();
 });
 
 test('the options of a window are passed on to the desktop', async () => {
