@@ -138,10 +138,14 @@ test('a failure shows its reason and keeps the list; opening the page tries agai
   fake.backend('/get_notifications', () => failed(500, ''));
   expect(await controller.refresh(20)).toEqual([]);
   expect(state()).toMatchObject({ error: 'Unable to load notifications.', limit: 10, loading: false });
-  expect(shownIds()).toEqual([2, 1]);
+  expect([shownIds(), state().hasUnreadBadge]).toEqual([[2, 1], false]);
 
+  add(3);
+  await settled();
+  expect(state().hasUnreadBadge).toBe(true);
   fake.backend('/get_notifications', listed);
   page.setState('notifications');
   await settled();
-  expect([state().error, loads().at(-1)]).toEqual(['', { value: 10 }]);
+  expect([state().error, loads().at(-1), shownIds()]).toEqual(['', { value: 10 }, [3, 2, 1]]);
+  expect(state().hasUnreadBadge).toBe(false);
 });

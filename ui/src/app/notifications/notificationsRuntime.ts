@@ -80,7 +80,10 @@ export function createNotificationsRuntime(
     change({ loading: true, error: '' });
     const result = load(count)
       .catch((error) => {
-        change({ error: shownError(error, t('notifications.failed.load')) });
+        // The page tries again when it is opened, so what has arrived must still lead the user there.
+        const isMissed = pushes > handledPushes && !isOnPage();
+        const hasUnreadBadge = isMissed || record.getState().hasUnreadBadge;
+        change({ error: shownError(error, t('notifications.failed.load')), hasUnreadBadge });
         return [];
       })
       .finally(() => {
