@@ -219,6 +219,20 @@ test('a retry that ends after a failed reload does not stop further retries', as
   expect(selected()).toBe('ana@acme.example');
 });
 
+test('data that could not be reloaded after a change is requested again', async () => {
+  await openApp();
+  fake.backend('/get_main_app_variables', () => failed(503, 'Busy'));
+  fake.push('refresh-app-variables', { ts: 1 });
+  await clock.advance(4000);
+  fake.backend('/get_main_app_variables', profilesOf('ben'));
+  await clock.advance(5000);
+  expect(shownProfile()).toBe('ben.ovpn');
+
+  const calls = fake.calls.length;
+  await clock.advance(60_000);
+  expect(fake.calls.slice(calls).map(({ path }) => path)).not.toContain('/get_main_app_variables');
+});
+
 test("an answer from before an account switch never replaces the new account's data", async () => {
   await openApp();
   let answerLate = (_body: unknown) => {};

@@ -64,6 +64,7 @@ export function createStartup(
     if (number >= shown) {
       // The result of a sign-in may have come first.
       early = null;
+      stopAsking();
       shown = number;
       loadedFor = account;
       store.setState(buildStartupData(loaded));
@@ -112,12 +113,13 @@ export function createStartup(
     }
   }
 
-  /** Opens the app as soon as the backend answers, even if the user does not try again. */
+  /**
+   * Repeats a failed request until newer data is shown. Until then, the app cannot open, or its pages show what was true
+   * before a change, such as the profile of another account.
+   */
   function askAgain() {
     stopAsking();
-    stopAsking = clock.after(ASK_AGAIN_MS, () => {
-      if (store.getState().status === 'error') refreshStartupData().catch(askAgain);
-    });
+    stopAsking = clock.after(ASK_AGAIN_MS, () => void refreshStartupData().catch(() => {}));
   }
 
   async function restartStartup(page: PageKey = DEFAULT_PAGE): Promise<void> {
@@ -129,7 +131,10 @@ export function createStartup(
   async function refreshStartupData(landing?: PageKey): Promise<StartupData> {
     const number = ++asked;
     const account = accountId();
-    const loaded = await fetchStartupData();
+    const loaded = await fetchStartupData().catch((error) => {
+      if (number === asked) askAgain();
+      throw error;
+    });
     if (number < lastRun) return store.getState();
     const isBehindFailure = store.getState().status === 'error';
     const data = show(number, account, loaded);
@@ -146,10 +151,8 @@ export function createStartup(
     try {
       await refreshStartupData();
     } catch {
-      if (following !== account) return;
-      // Until then, the user cannot connect, because the data belongs to another account.
-      if (account) clock.after(ASK_AGAIN_MS, () => void followAccount());
-      else show(++asked, '', NOTHING_LOADED);
+      // Nothing may remain of an account that was removed.
+      if (following === account && !account) show(++asked, '', NOTHING_LOADED);
     } finally {
       if (following === account) following = null;
     }
