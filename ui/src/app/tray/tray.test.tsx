@@ -145,3 +145,16 @@ test('carries out clicks in the tray', () => {
   without.click({ type: 'toggle-connection' });
   expect(without.done).toEqual(['accounts']);
 });
+
+test('a security check is only requested if its page can open', () => {
+  const root = createTestRoot();
+  renderIn(root, <TrayBridge />);
+  const isRequested = () => {
+    act(() => fake.push('tray-action', { type: 'run-security' }));
+    return root.securityCheck.getState().pendingStart;
+  };
+  root.profileWaiting.setState(true);
+  expect(isRequested()).toBe(false);
+  root.profileWaiting.setState(false);
+  expect(isRequested()).toBe(true);
+});

@@ -52,8 +52,10 @@ export function useTrayBridge(): void {
       case 'open-tool':
         return openTool(action.id);
       case 'run-security':
-        securityCheck.requestRun();
-        return root.openPage('security');
+        root.openPage('security');
+        // The page does not open while the client waits for a certificate, and only the page can start the check.
+        if (root.shownPage.getState() === 'security') securityCheck.requestRun();
+        return;
       case 'show-security':
         return root.openPage('security');
     }
