@@ -93,7 +93,10 @@ export function createAccountList(clock: Clock): AccountListController {
   }
   const setLoading = () => change({ status: 'loading', error: '' });
   /** The last known accounts are kept: without them, the user could no longer disconnect the VPN. */
-  const fail = (error: string) => change({ status: 'error', error });
+  const fail = (error: string) => {
+    revision += 1;
+    change({ status: 'error', error });
+  };
   const adopt = ({ list, asked }: RequestedList, error = '') => {
     revision += 1;
     knownSince = asked;
@@ -132,7 +135,6 @@ export function createAccountList(clock: Clock): AccountListController {
       } catch (error) {
         if (choices.get(account.id) === choice) choices.delete(account.id);
         // The backend may have changed the gateway, but ended before it answered.
-        revision += 1;
         fail(shownError(error));
         await retryNow();
       }

@@ -300,6 +300,22 @@ test('after a failed switch, an answer from before it does not count', async () 
   expect(selected()).toBe('ben@acme.example');
 });
 
+test('after a failed switch, an answer from during it does not count either', async () => {
+  await openApp();
+  let refuse = (_reply: unknown) => {};
+  fake.backend('/switch_account', () => new Promise((resolve) => (refuse = resolve)));
+  const switched = root.accounts.switchTo(listed('ben'), { disconnectFirst: false });
+  await clock.advance(0);
+  void root.accounts.reload();
+  await clock.advance(0);
+  fake.backend('/available_accounts', failed(500, 'No disk'));
+  refuse(failed(500, 'No disk'));
+  await expect(switched).rejects.toThrow();
+  fake.backend('/available_accounts', { accounts: [account('ana'), account('ben', true)] });
+  await clock.advance(3000);
+  expect(selected()).toBe('ben@acme.example');
+});
+
 test('leaving the account list only loads the start-up data if something has changed', async () => {
   await openApp();
   root.openAccounts();
