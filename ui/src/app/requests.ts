@@ -7,6 +7,7 @@ import {
   type EndpointRequest,
   type EndpointResponse,
   type Sent,
+  whyUnanswered,
 } from '../../../contract/index.ts';
 import { bridgeFunction } from './bridge.ts';
 
@@ -111,4 +112,14 @@ export const asText = (value: unknown): string => (typeof value === 'string' ? v
 /** The message of a caught error, or an empty text. */
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : asText(error);
+}
+
+/** Reads once more if the backend has not answered. It is restarted for the next request. */
+export async function readTwice<Result>(read: () => Promise<Result>): Promise<Result> {
+  try {
+    return await read();
+  } catch (error) {
+    if (whyUnanswered(errorText(error))) return read();
+    throw error;
+  }
 }

@@ -1,6 +1,7 @@
 /** A setting that the backend stores. A change is shown at once, and undone if the backend refuses it. */
 import { t } from 'i18next';
 import type { TextKey } from '../i18n.ts';
+import { readTwice } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 
 export interface SettingState {
@@ -57,7 +58,7 @@ export function createBackendSetting<Values>(
       };
       record.change({ loading: true, error: '' });
       try {
-        end(await read());
+        end(await readTwice(read));
       } catch (error) {
         end(unreadable, shownError(error, t(loadFailed)));
       }

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import english from '../../../locales/en.json';
 import { speakEnglish } from '../../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
@@ -60,6 +60,19 @@ test('a setting that cannot be loaded does not affect the others', async () => {
     error: english.settings.errors.checkAdminFailed,
   });
   expect(called('/get_silent_auto_connection')).toHaveLength(1);
+});
+
+test('a setting is read once more if the backend ends before it answers', async () => {
+  const crash = vi.fn(() => Promise.reject(new Error('Python bridge closed before request 2 completed')));
+  fake.backend('/get_adapter_driver', () => {
+    fake.backend('/get_adapter_driver', { selected: 'tap', adapters: [] });
+    return crash();
+  });
+  fake.backend('/get_statistics_switch', crash);
+  await load();
+  expect(state().adapterDriverSettings).toMatchObject({ selectedDriver: 'tap', error: '' });
+  expect(state().statisticsSharingSettings.error).toBe(english.common.noAnswer);
+  expect(crash).toHaveBeenCalledTimes(3);
 });
 
 test('a switch returns to its last value if the backend refuses the change', async () => {

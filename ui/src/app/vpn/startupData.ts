@@ -1,6 +1,5 @@
 /** The start-up data: the access profiles, the connection logs, and the selected profile. */
-import { whyUnanswered } from '../../../../contract/index.ts';
-import { errorText, fetchEndpointRecord } from '../requests.ts';
+import { fetchEndpointRecord, readTwice } from '../requests.ts';
 import type { PageKey } from '../routes.ts';
 import {
   type AppVariables,
@@ -45,13 +44,7 @@ export async function requestStartupData(): Promise<LoadedStartup> {
   };
 }
 
-export const fetchStartupData = (): Promise<LoadedStartup> =>
-  requestStartupData().catch((error) => {
-    const reason = whyUnanswered(errorText(error));
-    // The backend is restarted for the next request. After a reset, the whole start-up is repeated.
-    if (reason === 'timeout' || reason === 'closed') return requestStartupData();
-    throw error;
-  });
+export const fetchStartupData = (): Promise<LoadedStartup> => readTwice(requestStartupData);
 
 export function buildStartupData({ appVariables, logs }: LoadedStartup): StartupData {
   const queryProfiles = readQueryParams();
