@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ConnectionTone, EndpointRequest, ToolWindowState, ZivraAccessState } from '../../../../contract/index.ts';
-import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../testing/fakeLocks.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { toAccountList } from '../accounts/accounts.ts';
@@ -139,6 +139,17 @@ test('the overview shows changes from tool windows', async () => {
   expect(screen.getByText('Never checked')).not.toBeNull();
   fireEvent.focus(window);
   await screen.findByText('Checking now…');
+});
+
+test('a status that could not be read is read again', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  installFakeLocks();
+  fake.backend('/widgets/pc-scan/status', failed(503, 'Starting'));
+  await showTools();
+  fake.backend('/widgets/pc-scan/status', { state: 'running' });
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(screen.getByText('Checking now…')).not.toBeNull();
+  vi.useRealTimers();
 });
 
 test('a requested tool opens, or the page that replaces it', async () => {

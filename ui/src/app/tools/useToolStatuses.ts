@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import { delay } from '../clock.ts';
 import { createEntryStore, type EntryToolId } from './entries/entryStore.ts';
-import { fetchPcScanStatus, type PcScanStatus } from './pc-scan/pcScanRequests.ts';
+import { fetchPcScanStatus } from './pc-scan/pcScanRequests.ts';
 import {
   fetchProtectionCategories,
   fetchProtectionStats,
@@ -11,13 +11,22 @@ import type { Answer, ToolStatuses } from './toolStatus.ts';
 import { useWhileSeen } from './useWhileSeen.ts';
 
 const SCAN_POLL_MS = 5000;
+/** The backend may only have needed a moment, for example to start again. */
+const RETRY_MS = 20_000;
 
 type Report<T> = (answer: Answer<T>) => void;
 
-const readOnce =
-  <T>(load: () => Promise<T>) =>
-  (report: Report<T>) =>
-    void load().then(report, () => report({ error: true }));
+/** Reads the status until it is known and final. */
+const follow =
+  <T>(load: () => Promise<T>, isFinal: (status: T) => boolean = () => true) =>
+  async (report: Report<T>, stopped: AbortSignal) => {
+    while (!stopped.aborted) {
+      const status = await load().catch(() => null);
+      report(status ?? { error: true });
+      if (status && isFinal(status)) return;
+      await delay(status ? SCAN_POLL_MS : RETRY_MS);
+    }
+  };
 
 const countEntries = (toolId: EntryToolId) => (report: Report<{ count: number }>, stopped: AbortSignal) => {
   const store = createEntryStore(toolId);
@@ -36,23 +45,14 @@ async function readProtection() {
   return { enrolled, on: features.find(({ id }) => id === REALTIME_PROTECTION_FEATURE)?.enabled ?? true };
 }
 
-async function followScan(report: Report<PcScanStatus>, stopped: AbortSignal): Promise<void> {
-  while (!stopped.aborted) {
-    const status = await fetchPcScanStatus().catch(() => null);
-    report(status ?? { error: true });
-    if (status?.state !== 'running') return;
-    await delay(SCAN_POLL_MS);
-  }
-}
-
 type Source<Status> = (report: (status: NonNullable<Status>) => void, stopped: AbortSignal) => void;
 
 const SOURCES: { [K in keyof ToolStatuses]-?: Source<ToolStatuses[K]> } = {
   'password-vault': countEntries('password-vault'),
   'secure-notes': countEntries('secure-notes'),
-  'protection-rules': readOnce(readProtection),
-  'protection-stats': readOnce(fetchProtectionStats),
-  'pc-scan': followScan,
+  'protection-rules': follow(readProtection),
+  'protection-stats': follow(fetchProtectionStats),
+  'pc-scan': follow(fetchPcScanStatus, ({ state }) => state !== 'running'),
 };
 
 /** Each status appears as soon as it is known. Tool windows may change it, so it is read again when the user returns. */
