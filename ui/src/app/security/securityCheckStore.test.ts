@@ -221,6 +221,18 @@ test('a scan that ends at the end of a check is not missed', async () => {
   expect(malware()).toBe('malwarePending');
 });
 
+test('a scan is shown again after its status could not be read', async () => {
+  fake.backend('/widgets/pc-scan/status', failed(503, 'Starting'));
+  store.start();
+  const close = store.attachPage();
+  await clock.advance(1000);
+  expect(state().malware).toMatchObject({ available: false, live: null });
+  fake.backend('/widgets/pc-scan/status', { state: 'running', runId: 'own' });
+  await clock.advance(20_000);
+  expect(state().malware).toMatchObject({ available: true, live: { runId: 'own' } });
+  close();
+});
+
 test('only the scan that the check started can be skipped', async () => {
   scans = [];
   await check();
