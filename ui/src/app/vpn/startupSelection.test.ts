@@ -43,6 +43,11 @@ test.each([
   expect(parseIdentityText(text)).toEqual({ email: 'a@b.c', companyid: 'c', licenseid: 'l', ...fields });
 });
 
+test('a number that identifies a profile becomes a text, on which the pages rely', () => {
+  const [entry] = buildProfileList([{ ...office, companyid: 7 as unknown as string }]);
+  expect(entry?.companyid).toBe('7');
+});
+
 test('profiles with the same name are numbered, except the first', () => {
   const names = buildProfileList([{ name: 'Office' }, { name: 'office', server: '10.0.0.1' }, { name: 'Home' }, {}]);
   expect(names.map((entry) => entry.display_name_with_ip)).toEqual([

@@ -159,12 +159,12 @@ export function buildProfileList(records: AccessProfileRecord[]): ProfileEntry[]
     const display = names[index] ?? '';
     const server = cleanText(record.server);
     return {
-      email: record.email ?? '',
-      companyid: record.companyid ?? '',
-      licenseid: record.licenseid ?? '',
-      commonname: record.commonname ?? '',
-      user: record.profile ?? '',
-      profile: record.profile ?? '',
+      email: String(record.email ?? ''),
+      companyid: String(record.companyid ?? ''),
+      licenseid: String(record.licenseid ?? ''),
+      commonname: String(record.commonname ?? ''),
+      user: String(record.profile ?? ''),
+      profile: String(record.profile ?? ''),
       name: cleanText(record.name),
       display_name: display,
       display_name_with_ip: server ? `${display} - ${server}` : display,
