@@ -93,7 +93,7 @@ test('missing fields of answers get default values', async () => {
   expect(await fetchPcScanSchedule()).toEqual({ enabled: true, intervalHours: 24, mode: 'quick' });
   fake.backend(RUNS, { entries: 'none', total: 7 });
   expect(await fetchPcScanRuns(20)).toEqual({ entries: [], total: 7, offset: 0 });
-  fake.backend(RUNS, { entries: [{ id: 'r', filesScanned: null }, null] });
+  fake.backend(RUNS, { entries: [{ id: 'r', filesScanned: null, mode: {} }, null] });
   expect((await fetchPcScanRuns()).entries).toEqual([{ id: 'r' }]);
   fake.backend('/widgets/protection-rules/history', {});
   await fetchProtectionHistory();

@@ -22,11 +22,11 @@ export interface PagedEntries<Entry> {
 export type SentEntry<Entry> = Partial<Entry>;
 
 export const readEntries = <Entry>(entries: unknown): SentEntry<Entry>[] =>
-  Array.isArray(entries) ? entries.filter((entry) => asRecord(entry) !== null).map(withoutNulls<Entry>) : [];
+  Array.isArray(entries) ? entries.filter((entry) => asRecord(entry) !== null).map(plainFields<Entry>) : [];
 
-/** The backend sends null for some missing values, and leaves out others. */
-const withoutNulls = <Entry>(entry: object) =>
-  Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== null)) as SentEntry<Entry>;
+/** The backend sends null for some missing values, and leaves out others. Records and lists could not be shown. */
+const plainFields = <Entry>(entry: object) =>
+  Object.fromEntries(Object.entries(entry).filter(([, value]) => typeof value !== 'object')) as SentEntry<Entry>;
 
 export const readPage = <Entry>(answer: Partial<Record<'entries' | 'total' | 'offset', unknown>>) => ({
   entries: readEntries<Entry>(answer.entries),
