@@ -86,7 +86,7 @@ function EventRow({ event }: { event: SentEntry<ProtectionEvent> }) {
           {repeat > 1 && <span className="pr-event__repeat"> ×{repeat.toLocaleString()}</span>}
         </>
       }
-      sub={detail && <bdi>{shownName(detail)}</bdi>}
+      sub={detail && <bdi>{shownName(String(detail))}</bdi>}
     >
       <small className="pr-event__when">
         <Facts of={[formatEventTime(timestamp), engine]} />

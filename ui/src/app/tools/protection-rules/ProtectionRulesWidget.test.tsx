@@ -100,6 +100,13 @@ test('a list is only called empty if the backend says so', async () => {
   screen.getByRole('radio', { name: 'High 0' });
 });
 
+test('the detail of a threat may be a number, such as a port', async () => {
+  fake.backend(`${PATH}/history`, { entries: [{ detail: 4444 }], total: 1 });
+  await open();
+  await press('tab', 'Activity');
+  screen.getByText('4444');
+});
+
 test('long lists are divided into pages', async () => {
   const all = Array.from({ length: 45 }, (_, index) => ({ id: `q${index}`, sha256: `t${index}`, path: `/f${index}` }));
   fake.backend(`${PATH}/history`, ({ query }: EndpointRequest) => {
