@@ -4,6 +4,12 @@ import type { Stamped } from './backend.ts';
 /** The event that announces `desktopBridge` to a page that was already open when the host installed it. */
 export const BRIDGE_ARRIVAL = 'desktop-bridge';
 
+/**
+ * A global function of the pages, which resolves when all changes so far are stored. Before the host closes a window, it
+ * waits for that.
+ */
+export const CHANGES_STORED = 'changesStored';
+
 export const APPEARANCES = ['system', 'dark', 'light'] as const;
 export type AppearanceMode = (typeof APPEARANCES)[number];
 export interface AppearanceState {

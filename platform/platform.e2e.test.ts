@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startBrowser } from './browser.ts';
@@ -50,6 +50,18 @@ test('closing the platform ends the browser, but is not reported as a loss', asy
   await real.platform.close();
   await eventually(() => expect(browserProcesses()).toEqual([]));
   expect(lost).not.toHaveBeenCalled();
+});
+
+test('a page can store its last changes before its window and the browser are closed', async () => {
+  const window = await real.open(`<script>
+    const store = () => localStorage.setItem('kept', 'last change');
+    changesStored = () => new Promise((resolve) => setTimeout(resolve, 300)).then(store);
+  </script>`);
+  window.destroy();
+  await real.platform.close();
+  const folder = join(real.folder, 'profile/Default/Local Storage/leveldb');
+  const files = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1'));
+  expect(files.join()).toContain('last change');
 });
 
 test("when the desktop's scale changes, windows are closed and new ones have the new scale", async () => {

@@ -63,7 +63,9 @@ export function createWindow(
       else events.raise('close-refused', undefined);
     },
     destroy() {
-      whenOpen((it) => it.close());
+      // Immediately, so that the platform knows which pages it has to wait for before it ends the browser.
+      if (parts) parts.close();
+      else whenOpen((it) => it.close());
       end();
     },
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { CHANGES_STORED } from '../../../../contract/desktop.ts';
 import { createFakeClock } from '../../testing/fakeClock.ts';
 import { delay } from '../clock.ts';
 
@@ -19,6 +20,10 @@ test('a window keeps its turn until the others have received its last change', a
   one('one again');
   await clock.advance(800);
   expect(done).toEqual(['one', 'one again']);
-  await clock.advance(1000);
+  // The host closes the other window, which still waits for its turn.
+  void Reflect.get(globalThis, CHANGES_STORED)().then(() => done.push('all stored'));
+  await clock.advance(600);
   expect(done).toEqual(['one', 'one again', 'other']);
+  await clock.advance(500);
+  expect(done).toEqual(['one', 'one again', 'other', 'all stored']);
 });

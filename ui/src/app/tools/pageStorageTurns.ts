@@ -1,3 +1,4 @@
+import { CHANGES_STORED } from '../../../../contract/desktop.ts';
 import { type Clock, delay, systemClock } from '../clock.ts';
 
 /** The time for a change to reach all windows. With thousands of entries, it takes a third of that. */
@@ -5,6 +6,9 @@ const DELIVERY_MS = 500;
 
 /** The last work in each turn that this window has or waits for. It never rejects. */
 const turns = new Map<string, Promise<unknown>>();
+/** The ends of these turns. If the window closed earlier, the next one could overwrite its last change. */
+const ends = new Map<string, Promise<void>>();
+Reflect.set(globalThis, CHANGES_STORED, () => Promise.all(ends.values()));
 
 /**
  * Lets only one window at a time change data in the page's storage, and runs the works of this window one after the
@@ -22,7 +26,7 @@ export function inTurnWithPageStorage<T>(name: string, work: () => T | Promise<T
 
 function takeTurn(name: string, clock: Clock): Promise<void> {
   return new Promise((begin) => {
-    void navigator.locks.request(`orvex.${name}.storage`, async () => {
+    const end = navigator.locks.request(`orvex.${name}.storage`, async () => {
       begin();
       let last: Promise<unknown> | undefined;
       do {
@@ -32,5 +36,6 @@ function takeTurn(name: string, clock: Clock): Promise<void> {
       } while (last !== turns.get(name));
       turns.delete(name);
     });
+    ends.set(name, end);
   });
 }
