@@ -70,7 +70,10 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
       title: widgetTitle(services.words, id),
       frameless: true,
       show,
+      // The desktop would close the window before its page has stored all changes.
+      allowClose: () => false,
     });
+    window.on('close-refused', window.destroy);
     const tool: ToolWindow = {
       id,
       window,
