@@ -4,8 +4,8 @@ import { type Clock, delay, systemClock } from '../clock.ts';
 /** The time for a change to reach all windows. With thousands of entries, it takes a third of that. */
 const DELIVERY_MS = 500;
 
-/** The last work in each turn that this window has or waits for. It never rejects. */
-const turns = new Map<string, Promise<unknown>>();
+/** The time when the last work ends, for each turn that this window has or waits for. It never rejects. */
+const turns = new Map<string, Promise<number>>();
 /** The ends of these turns. If the window closed earlier, the next one could overwrite its last change. */
 const ends = new Map<string, Promise<void>>();
 Reflect.set(globalThis, CHANGES_STORED, () => Promise.all(ends.values()));
@@ -17,25 +17,22 @@ Reflect.set(globalThis, CHANGES_STORED, () => Promise.all(ends.values()));
  */
 export function inTurnWithPageStorage<T>(name: string, work: () => T | Promise<T>, clock: Clock = systemClock) {
   const result = (turns.get(name) ?? takeTurn(name, clock)).then(work);
-  turns.set(
-    name,
-    result.catch(() => {}),
-  );
+  turns.set(name, result.then(clock.elapsed, clock.elapsed));
   return result;
 }
 
 function takeTurn(name: string, clock: Clock): Promise<void> {
   return new Promise((begin) => {
-    const end = navigator.locks.request(`orvex.${name}.storage`, async () => {
+    const over = navigator.locks.request(`orvex.${name}.storage`, async () => {
       begin();
-      let last: Promise<unknown> | undefined;
+      let last: Promise<number> | undefined;
       do {
         last = turns.get(name);
-        await last;
-        await delay(DELIVERY_MS, clock);
+        const end = (await last) ?? 0;
+        await delay(end + DELIVERY_MS - clock.elapsed(), clock);
       } while (last !== turns.get(name));
       turns.delete(name);
     });
-    ends.set(name, end);
+    ends.set(name, over);
   });
 }
