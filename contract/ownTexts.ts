@@ -41,6 +41,7 @@ export const OWN_TEXTS = {
   'tools.names.tls-inspector': 'TLS Inspector',
   'tools.names.network-diagnostics': 'Network Diagnostics',
 
+  'common.cancel': 'Cancel',
   'common.noFileDialogs': 'This desktop has no file dialogs. The package xdg-desktop-portal-gtk provides them.',
   'widgets.content.passwordVault.fileTooLarge': 'That file is too large to import.',
 
