@@ -28,7 +28,7 @@ import { loadPublicSuffixList } from './loadPublicSuffixList.ts';
 import { ensureUrlScorer, scoreLink } from './model/modelScore.ts';
 import { pastedText, readPastedText } from './pastedText.ts';
 import { isRisky } from './verdict.ts';
-import './link-inspector.css';
+import './linkInspector.css';
 
 const LINK_EXPLAINERS = {
   owner: BadgeIcon,

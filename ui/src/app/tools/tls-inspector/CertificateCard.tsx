@@ -7,7 +7,7 @@ import { TkPanel } from '../../kit/tool/Rows.tsx';
 import { Facts } from '../Facts.tsx';
 import { daysLeft } from './certificateFindings.ts';
 import { formatCertDate } from './formatCertDate.ts';
-import './tls-inspector.css';
+import './tlsInspector.css';
 
 const SHOWN_NAMES = 4;
 
