@@ -71,7 +71,7 @@ export function createControllers(services: Services) {
     createGateway(services, tray),
     createSignInStart(services, signInWindow.openAuthWindow),
     createApplicationRequests(services, mainWindow),
-    createFileRequests(services, mainWindow),
+    createFileRequests(services),
     createClipboardRequests(services),
     createAccountGate(services),
     createAccountImages(services),
