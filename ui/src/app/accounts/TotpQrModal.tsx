@@ -55,6 +55,7 @@ function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
   return (
     <ModalDialog
       place="anywhere"
+      opensByItself={!account}
       className="network-mfa-modal"
       title={t('accountGate.totpQr.title')}
       closeLabel={t('accountGate.totpQr.close')}

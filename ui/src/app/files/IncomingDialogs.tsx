@@ -58,6 +58,7 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
   const { senderName, fileName, size } = question;
   return (
     <ModalDialog
+      opensByItself
       className="settings-page__modal-card--download settings-page__modal-card--incoming"
       title={t('files.consent.title')}
       titleId="qkd-receive-title"
@@ -92,6 +93,7 @@ function TransferReceivedModal({ path, onClose }: { path: string; onClose: () =>
   const { t } = useTranslation();
   return (
     <ModalDialog
+      opensByItself
       title={t('files.received.title')}
       titleId="qkd-receive-success-title"
       closeLabel={t('files.received.closeLabel')}
@@ -120,6 +122,7 @@ function TransferAbortedModal({ reason, onClose }: { reason: string; onClose: ()
   const { t } = useTranslation();
   return (
     <ModalDialog
+      opensByItself
       title={t('files.aborted.title')}
       titleId="qkd-receive-aborted-title"
       closeLabel={t('files.aborted.closeLabel')}

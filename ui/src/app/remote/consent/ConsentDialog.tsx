@@ -46,6 +46,7 @@ export default function ConsentDialog({ consent }: { consent: Consent }) {
     <ModalDialog
       // Each request gets a new dialog, which takes the focus, so that a screen reader says who is asking.
       key={request.ts}
+      opensByItself
       title={t(texts.title)}
       closeLabel={t(texts.backdrop)}
       busy={busy}
