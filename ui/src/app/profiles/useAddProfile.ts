@@ -145,7 +145,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
         void refresh();
         throw thrown;
       });
-      await startup.refreshStartupData();
+      await refresh();
       if (isCurrent()) showMain();
     });
 
