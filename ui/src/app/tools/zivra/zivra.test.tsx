@@ -171,6 +171,8 @@ test('plain conversations are read and then encrypted, but a list that cannot be
 
   fake.host('get-secret', () => 'another secret');
   const stranger = await openWindow();
+  await switchTo({ ...GRANTED, accountKey: 'ana@other.example|other' });
+  await switchTo(GRANTED);
   await stranger.send('Hello');
   await settle();
   expect(kept(stranger)).toEqual([['Hello', 'You said: Hello']]);
