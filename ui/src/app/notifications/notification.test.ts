@@ -47,6 +47,7 @@ test.each([
   [60 * SECOND, '1 min. ago'],
   [DAY - 1, '23 hr. ago'],
   [DAY, 'yesterday'],
+  [2 * DAY - 1, '2 days ago'],
   [7 * DAY, '7 days ago'],
   [7 * DAY + 1, 'Mar 1, 2025'],
 ])('after %i ms, the age is "%s"', (elapsed, age) => {
