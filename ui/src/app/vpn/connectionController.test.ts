@@ -410,9 +410,14 @@ test('aborting a connect with a code closes the prompt and hides late notices ab
   await connect();
   await submit('123456');
   await clock.advance(700);
+  const answer = held('/disconnect_force');
   await connect();
   push('disconnected');
   expect(now()).toMatchObject({ connectAssistPhase: 'idle', mfaError: '' });
+  expect(now().abortedMfaNotificationSuppressUntil).toBe(clock.elapsed() + 8000);
+  await clock.advance(5000);
+  answer.resolve({});
+  await clock.advance(0);
   expect(now().abortedMfaNotificationSuppressUntil).toBe(clock.elapsed() + 8000);
   await connect();
   await submit('123456');
