@@ -341,6 +341,7 @@ test('invalid requests do not bring the window forward', () => {
   mainWindow.showFileEncryptionFor('');
   services.lifecycle.quit();
   mainWindow.showLinkInspectorFor('https://example.com');
+  mainWindow.focusMainWindow();
   expect(mainWindow.window).toBeNull();
 });
 
