@@ -120,8 +120,6 @@ export interface DesktopWindow {
   readonly destroyed: boolean;
   readonly visible: boolean;
   readonly minimized: boolean;
-  /** Whether the main frame is loading. */
-  readonly loading: boolean;
   readonly url: string;
   /** The window's position and size; for a minimised window, those that it will be restored to. */
   readonly bounds: Rect;

@@ -33,9 +33,6 @@ export function createWindow(
     get minimized() {
       return parts?.xWindow.minimized ?? false;
     },
-    get loading() {
-      return parts?.page.loading ?? true;
-    },
     get url() {
       return url;
     },

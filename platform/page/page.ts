@@ -25,7 +25,6 @@ interface PageRules {
 export interface Page {
   /** The last address that the host requested. */
   readonly requested: string;
-  readonly loading: boolean;
   navigate(url: string): void;
   reload(bypassCache: boolean): void;
   run(expression: string): Promise<unknown>;
@@ -46,7 +45,6 @@ const isRequested = (url: string) => /^(https?|file):/i.test(url);
 /** Follows the page of a new window; `mainFrame` is the id of its frame. */
 export function followPage(session: Session, mainFrame: string, events: Events<WindowEvents>, rules: PageRules): Page {
   let document: { id: string; url: string; failedUrl: string | undefined } = { id: '', url: '', failedUrl: undefined };
-  let loading = true;
   let painted = false;
   /** The address that the host requested, which needs no permission. */
   let requested = rules.begunPage ?? '';
@@ -59,13 +57,9 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
 
   session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
     if (frameId !== mainFrame || url === rules.idlePage || /same/i.test(navigationType)) return;
-    loading = true;
     events.raise('load-started', undefined);
     // The browser passes such an address on to another program, without a request that could be paused.
     if (!isRequested(url) && url !== requested) rules.allowNavigation(url);
-  });
-  session.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === mainFrame) loading = false;
   });
   session.on('Page.frameNavigated', ({ frame }) => takeDocument(frame));
 
@@ -96,7 +90,6 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
       // For a web page, the browser's error page is shown to the user.
       if (rules.isOwn) return;
     } else if (name === 'load') {
-      loading = false;
       events.raise('load-finished', undefined);
     }
     if (name === 'firstContentfulPaint') showPaint();
@@ -112,7 +105,6 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
 
   function reportFailure(error: unknown, url: string, isMain: boolean) {
     const description = typeof error === 'string' ? error : 'ERR_FAILED';
-    if (isMain) loading = false;
     events.raise('load-failed', { code: netErrorNumber(description), description, url, mainFrame: isMain });
   }
 
@@ -204,9 +196,6 @@ export function followPage(session: Session, mainFrame: string, events: Events<W
   return {
     get requested() {
       return requested;
-    },
-    get loading() {
-      return loading;
     },
     navigate(url) {
       requested = url;

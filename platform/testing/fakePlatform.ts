@@ -189,7 +189,6 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     destroyed: false,
     visible: false,
     minimized: false,
-    loading: true,
     url: options.url,
     bounds: { x: 0, y: 0, ...options.bounds } as Rect,
   };
@@ -206,7 +205,6 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
   const startLoad = (url: string, entry = url) => {
     window.loads.push(entry);
     state.url = url;
-    state.loading = true;
     events.raise('load-started', undefined);
   };
 
@@ -227,9 +225,6 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
     },
     get minimized() {
       return state.minimized;
-    },
-    get loading() {
-      return state.loading;
     },
     get url() {
       return state.url;
@@ -284,7 +279,6 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
 
     emit: (event, ...payload) => events.raise(event, payload[0] as WindowEvents[typeof event]),
     finishLoad() {
-      state.loading = false;
       events.raise('load-finished', undefined);
       events.raise('ready-to-show', undefined);
       if (options.show !== 'never') setVisible(true);
