@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useEscapeKey } from '../kit/dialog/keys.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
 import '../kit/dialog/qrDialog.css';
 import { shownError } from '../shownError.ts';
@@ -22,8 +21,6 @@ function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
   const [error, setError] = useState('');
   const isDeleting = step === 'deleting';
   const failure = imageUrl.startsWith(QR_ERROR) ? imageUrl.slice(QR_ERROR.length) : '';
-  // The dialog may open while the user is typing elsewhere, so the Escape key must not close it.
-  useEscapeKey(() => {});
 
   const remove = async () => {
     if (!account) return;
@@ -56,6 +53,8 @@ function OpenTotpQrModal({ imageUrl, account }: EnrolmentQrState) {
     <ModalDialog
       place="anywhere"
       opensByItself={!account}
+      // It may open while the user is typing elsewhere.
+      ignoresEscape
       className="network-mfa-modal"
       title={t('accountGate.totpQr.title')}
       closeLabel={t('accountGate.totpQr.close')}

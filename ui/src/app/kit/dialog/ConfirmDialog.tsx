@@ -15,6 +15,7 @@ interface ConfirmDialogProps {
   confirmLabel: string;
   busyLabel: string;
   danger?: boolean;
+  ignoresEscape?: boolean;
   /** Shown for an error without a message. */
   failure: string;
   onClose: () => void;
@@ -44,6 +45,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       title={title}
       titleId={props.titleId}
       closeLabel={closeLabel}
+      ignoresEscape={props.ignoresEscape}
       busy={busy}
       onClose={onClose}
       actions={
