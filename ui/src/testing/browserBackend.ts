@@ -25,7 +25,7 @@ declare global {
 const SCENE_KEY = 'simulation.scene';
 
 /** Installs `desktopBridge`. `?scene=` in the address selects the initial state. A reload keeps the current state. */
-export function installBrowserBackend(): void {
+export function installBrowserBackend(): FakeBridge {
   const asked = new URLSearchParams(location.search).get('scene');
   if (asked) {
     for (const key of Object.keys(sessionStorage)) if (key.startsWith('simulation.')) sessionStorage.removeItem(key);
@@ -63,6 +63,7 @@ export function installBrowserBackend(): void {
     },
     startAdAuth: () => void signIn(fake),
   };
+  return fake;
 }
 
 const sessionDisk: Disk = {
