@@ -122,6 +122,34 @@ test('a double click pins a tool only once, and a failure is shown', async () =>
   expect(screen.getByRole('alert').textContent).toBe('Unable to open widget.');
 });
 
+test('a tool is unpinned on its own, and stays pinned if that fails', async () => {
+  const open = ['rdp', 'secure-notes', 'pc-scan'];
+  fake.host('get-widget-state', () => pinned(...open));
+  fake.host('remove-widget', () => {
+    throw new Error();
+  });
+  await showTools();
+  await press('Unpin Secure Notes');
+  expect(screen.getByRole('alert').textContent).toBe('Unable to remove widget.');
+  fake.host('remove-widget', (id) => open.splice(open.indexOf(id), 1).length > 0);
+  await press('Unpin Secure Notes');
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.getByRole('button', { name: 'Pin Secure Notes to your desktop' })).not.toBeNull();
+  expect(open).toEqual(['rdp', 'pc-scan']);
+});
+
+test('the overview leads to the browser extension, and from its banner to Protection Rules', async () => {
+  const address = 'https://extension.example/';
+  globalThis.desktopBridge = { ...fake.bridge, externalLinks: { PASSWORD_VAULT_EXTENSION: address } };
+  const opened: string[] = [];
+  fake.host('open-url-external', (url) => opened.push(url) > 0);
+  await showTools();
+  await press('Get the auto-fill extension for Chrome');
+  expect(opened).toEqual([address]);
+  await press(/Open Protection Rules to check it/);
+  await screen.findAllByRole('heading', { name: 'Protection Rules' });
+});
+
 test('the overview shows changes from tool windows', async () => {
   installFakeLocks();
   let state = 'idle';
