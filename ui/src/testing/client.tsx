@@ -3,6 +3,9 @@ import { cleanup, render } from '@testing-library/react';
 import { onTestFinished } from 'vitest';
 import type { SceneName } from '../../../dev/backend/scenes.ts';
 import { App } from '../app/App.tsx';
+import { introStore } from '../app/intro/introStore.ts';
+import { toastStore } from '../app/kit/toast.ts';
+import { NAV_ITEMS } from '../app/routes.ts';
 import { installBrowserBackend } from './browserBackend.ts';
 import type { FakeBridge } from './fakeBridge.ts';
 import { installFakeLocks } from './fakeLocks.ts';
@@ -23,7 +26,10 @@ export function openClient({ scene = 'account', introduction = false }: ClientOp
   installFakeLocks();
   localStorage.clear();
   sessionStorage.clear();
-  if (!introduction) skipIntroduction();
+  toastStore.dismiss();
+  introStore.resetTips();
+  if (introduction) introStore.replayIntroduction();
+  else skipIntroduction();
   history.replaceState(null, '', `?scene=${scene}#/boot`);
   const bridge = installBrowserBackend();
   render(<App />);
@@ -31,9 +37,10 @@ export function openClient({ scene = 'account', introduction = false }: ClientOp
   return bridge;
 }
 
-/** Marks the introduction and all tips as seen. */
+/** Marks the introduction and all tips as seen. The pages' code may already have read what is stored. */
 function skipIntroduction(): void {
-  for (const key of ['intro.completed.v1', 'privacyNotice.seen.v2']) localStorage.setItem(`orvex.${key}`, 'true');
-  localStorage.setItem('orvex.tips.dismissed.v1', '["home","network","security","settings","widgets"]');
-  sessionStorage.setItem('orvex.launch.played.v1', 'true');
+  introStore.finishLaunch();
+  introStore.completeIntroduction();
+  introStore.closePrivacyNotice();
+  for (const { key } of NAV_ITEMS) introStore.dismissTip(key);
 }
