@@ -2,7 +2,13 @@
  * Connects the pages to the simulated backend in an ordinary browser. This also simulates the host as far as the pages
  * need it, but no windows, tray or dialogs of the desktop.
  */
-import type { AppearanceMode, BackendRecord, EndpointResponse, ToolWindowState } from '../../../contract/index.ts';
+import {
+  type AppearanceMode,
+  type BackendRecord,
+  type EndpointResponse,
+  type ToolWindowState,
+  UNANSWERED,
+} from '../../../contract/index.ts';
 import { sceneCalled } from '../../../dev/backend/scenes.ts';
 import { createSimulation, type Simulation } from '../../../dev/backend/simulation.ts';
 import type { Disk, PushSocket } from '../../../dev/backend/world.ts';
@@ -45,7 +51,10 @@ export function installBrowserBackend(): FakeBridge {
     ask: (question, hear) => askAboutFile(fake, question, hear),
     // Remote sessions need windows of the host.
     dial: () => ({ send: () => {}, busy: true, close: () => {} }),
-    crash: (summary, request) => fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() }),
+    crash: (summary, request) => {
+      endRequests();
+      fake.push('backend-crashed', { summary, request, willRetry: true, ts: Date.now() });
+    },
     scene,
     signInPage: '',
     companyServer: location.origin,
@@ -124,10 +133,21 @@ async function signIn(fake: FakeBridge): Promise<void> {
   });
 }
 
+const pending = new Set<(error: Error) => void>();
+
+/** A backend that ends leaves its requests unanswered. */
+function endRequests(): void {
+  for (const reject of pending) reject(new Error(UNANSWERED.closed('this')));
+  pending.clear();
+}
+
 function answerForHost({ host, push }: FakeBridge): void {
-  host('request-endpoint', async (request) => {
-    const reply = await globalThis.simulation.answer({ action: 'http_request', ...request });
-    return reply as unknown as EndpointResponse;
+  host('request-endpoint', (request) => {
+    const { promise, resolve, reject } = Promise.withResolvers<EndpointResponse>();
+    pending.add(reject);
+    const answer = globalThis.simulation.answer({ action: 'http_request', ...request });
+    answer.then((reply) => resolve(reply as unknown as EndpointResponse), reject);
+    return promise.finally(() => pending.delete(reject));
   });
   // The simulated backend does not survive a reload.
   host('get-earlier-answer', () => null);
