@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { TlsAnswer } from '../../../../../contract/index.ts';
+import type { CertificateSummary, TlsAnswer } from '../../../../../contract/index.ts';
 import { createFakeBridge } from '../../../testing/fakeBridge.ts';
 import { inspectSampleSite, sampleCertificate } from '../../../testing/sampleNetwork.ts';
 import { startLanguages } from '../../i18n.ts';
@@ -52,6 +52,22 @@ test('a result stays until the check of the next site has succeeded or failed', 
   expect(screen.getByRole('alert').textContent).toContain("couldn't be reached");
   fireEvent.click(screen.getByRole('button', { name: 'Clear' }));
   expect([field().value, document.activeElement, screen.queryByRole('alert')]).toEqual(['', field(), null]);
+});
+
+test.each<[string, Partial<CertificateSummary>, string]>([
+  ['has expired', { notAfter: Date.now() - 86_400_000 }, 'Expired'],
+  ['belongs to another site', { names: ['other.example'] }, 'Made out to a different name'],
+  ['was made by the site itself', { selfSigned: true }, 'Signed by itself'],
+  ['nobody vouches for', {}, 'Not trusted by this PC'],
+])('the user is warned of a certificate that %s', async (_, certificate, reason) => {
+  render(<TlsInspectorTool widgetId="tls-inspector" />);
+  await check('example.com');
+  const chain = [{ ...sampleCertificate, ...certificate }];
+  const report = { host: 'example.com', port: 443, trusted: false, problem: 'CODE', version: 'TLS 1.3', chain };
+  await answer('example.com', { ok: true, report });
+  expect(verdict()).toBe("Don't trust this connection");
+  expect(document.querySelector('.links-verdict')?.className).toContain('links-verdict--danger');
+  expect(document.querySelector('.links-finding--danger strong')?.textContent).toBe(reason);
 });
 
 test('a site from the link inspector is checked, unless the user has already entered another one', async () => {
