@@ -1,0 +1,60 @@
+import { fireEvent, screen, within } from '@testing-library/react';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { openClient } from '../../testing/client.tsx';
+import { pass, press } from '../../testing/user.ts';
+import { startLanguages } from '../i18n.ts';
+
+const restart = vi.spyOn(location, 'reload').mockReturnValue();
+beforeAll(startLanguages);
+beforeEach(() => void restart.mockClear());
+
+const PLACES = [
+  ['the settings page', 'Settings', 'Install 1.1.0'],
+  ['the accounts page', 'Corvane accounts', 'Update'],
+] as const;
+const answer = async (name: string) =>
+  void fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name }));
+const wasAsked = (path: string) => simulation.journal().some((request) => request.path === path);
+
+test.each(PLACES)('a new version that is offered on %s can be put off or installed', async (_place, page, offer) => {
+  openClient({ scene: 'update' });
+  await press(page);
+  await press(offer);
+  await screen.findByText('Version 1.1.0 is available (current: 1.0.0). Update now?');
+  await answer('Cancel');
+  await pass(1000);
+  expect([screen.queryByRole('dialog'), wasAsked('/start_update')]).toEqual([null, false]);
+
+  await press(offer);
+  await answer('Update');
+  await pass(9000);
+  screen.getByText('Installing...');
+  expect(screen.queryByRole('button', { name: 'Cancel Update' })).toBeNull();
+  await pass(5000);
+  screen.getByText('Restarting...');
+  expect(restart).toHaveBeenCalledOnce();
+});
+
+test.each(PLACES)('a download that was started on %s can be cancelled', async (_place, page, offer) => {
+  openClient({ scene: 'update' });
+  await press(page);
+  await press(offer);
+  await answer('Update');
+  await screen.findByText('25%');
+  await answer('Cancel Update');
+  await screen.findByText('Update cancelled. Reloading...');
+  await pass(1000);
+  expect([wasAsked('/cancel_update'), restart.mock.calls.length]).toEqual([true, 1]);
+});
+
+test.each(PLACES)('a download that was started on %s fails if the backend crashes', async (_place, page, offer) => {
+  openClient({ scene: 'update' });
+  await press(page);
+  await press(offer);
+  await answer('Update');
+  await screen.findByText('25%');
+  simulation.crash('Out of memory');
+  await screen.findByText('Update failed');
+  screen.getByText('An error occurred while downloading the update.');
+  expect(screen.queryByRole('button', { name: 'Cancel Update' })).toBeNull();
+});
