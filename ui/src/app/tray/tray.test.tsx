@@ -1,7 +1,8 @@
-import { act, cleanup } from '@testing-library/react';
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { t } from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { TrayAction } from '../../../../contract/index.ts';
+import type { DesktopBridge, TrayAction } from '../../../../contract/index.ts';
+import { openClient } from '../../testing/client.tsx';
 import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
 import { createTestRoot, inState, renderIn } from '../../testing/testRoot.tsx';
 import { toAccountList } from '../accounts/accounts.ts';
@@ -157,4 +158,22 @@ test('a security check is only requested if its page can open', () => {
   expect(isRequested()).toBe(false);
   root.profileWaiting.setState(false);
   expect(isRequested()).toBe(true);
+});
+
+test('the tray of the running client controls the connection, and opens the accounts and the security page', async () => {
+  const { push } = openClient();
+  const send = vi.spyOn(globalThis.desktopBridge as DesktopBridge, 'send');
+  const click = (type: 'toggle-connection' | 'open-accounts' | 'show-security') =>
+    act(() => push('tray-action', { type }));
+  const lastMenu = () => send.mock.calls.findLast(([channel]) => channel === 'tray-model')?.[1];
+  const findStatus = (line: string) => waitFor(() => expect(lastMenu()).toMatchObject({ connection: { line } }));
+  await findStatus('Disconnected · Frankfurt');
+  click('toggle-connection');
+  await findStatus('Connected · Frankfurt');
+  click('toggle-connection');
+  await findStatus('Disconnected · Frankfurt');
+  click('open-accounts');
+  await screen.findByText('Choose an account to connect.');
+  click('show-security');
+  await screen.findByText('PC security');
 });
