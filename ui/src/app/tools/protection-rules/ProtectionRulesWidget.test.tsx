@@ -83,6 +83,33 @@ test('only the changed rule waits for the answer, and then all rules are read ag
   expect(states()).toEqual([false, false]);
 });
 
+test('a switch changes its own rule, and shows protection as off only once it is', async () => {
+  const answers = [{ ok: true }, { ok: false, error: 'policy_requires_on' }, { ok: true }];
+  const off = new Set(['miners']);
+  const asSet = (rule: { id: string }) => ({ ...rule, enabled: !off.has(rule.id) });
+  fake.backend(`${PATH}/categories`, ({ method, json }: EndpointRequest) => {
+    if (method === 'GET') return { categories: [shells, miners].map(asSet), features: [asSet(master)] };
+    const { id, enabled } = json as { id: string; enabled: boolean };
+    const answer = answers.shift();
+    if (answer?.ok) off[enabled ? 'delete' : 'add'](id);
+    return answer;
+  });
+  await open();
+  await press('switch', 'Miners');
+  expect([...off]).toEqual([]);
+  await press('switch', 'Real-time protection');
+  expect(screen.getByRole('alert').textContent).toMatch(/^Your organisation requires this protection to stay on/);
+  screen.getByText('Protecting this computer');
+  await press('switch', 'Real-time protection');
+  screen.getByText('Off - this computer is not protected');
+  expect([...off]).toEqual(['realtime-protection']);
+  expect(fake.calls.flatMap(({ json }) => json ?? [])).toMatchObject([
+    { kind: 'category' },
+    { kind: 'feature' },
+    { kind: 'feature' },
+  ]);
+});
+
 test('a list is only called empty if the backend says so', async () => {
   for (const list of ['stats', 'quarantine', 'trust', 'history']) fake.backend(`${PATH}/${list}`, failed(500, list));
   await open();
@@ -142,4 +169,34 @@ test('long lists are divided into pages', async () => {
   fireEvent.click(last.getByRole('button', { name: 'Confirm' }));
   await settle();
   screen.getByText('21–40 / 40');
+});
+
+test.each([
+  ['Quarantine', 'Restore', { id: '2', action: 'restore' }],
+  ['Quarantine', 'Delete', { id: '2', action: 'delete' }],
+  ['Trusted', 'Remove', { sha256: '2' }],
+])('%s: "%s" is about the file in the same row, which stays if that fails', async (tab, name, change) => {
+  const files = [1, 2, 3].map((number) => ({ id: `${number}`, sha256: `${number}`, path: `/tmp/file ${number}` }));
+  for (const list of ['quarantine', 'trust']) {
+    fake.backend(`${PATH}/${list}`, ({ method }: EndpointRequest) =>
+      method === 'GET' ? { entries: files } : { ok: false, error: 'not_found' },
+    );
+  }
+  await open();
+  await press('tab', `${tab} 3`);
+  const row = within(screen.getByText('file 2').closest('.tk-row') as HTMLElement);
+  const pressHere = async (button: string | RegExp) => {
+    fireEvent.click(row.getByRole('button', { name: button }));
+    await settle();
+  };
+  await pressHere(name);
+  if (name !== 'Restore') {
+    await pressHere(/^Keep/);
+    await pressHere(name);
+    expect(fake.calls.filter(({ method }) => method !== 'GET')).toEqual([]);
+    await pressHere('Confirm');
+  }
+  expect(fake.calls.flatMap(({ json }) => json ?? [])).toEqual([change]);
+  expect(screen.getByRole('alert').textContent).toBe('That item is no longer in quarantine.');
+  screen.getByText('file 2');
 });
