@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { beforeAll, expect, test } from 'vitest';
 import { openClient } from '../../testing/client.tsx';
-import { press } from '../../testing/user.ts';
+import { pass, press } from '../../testing/user.ts';
 import { startLanguages } from '../i18n.ts';
 
 beforeAll(startLanguages);
@@ -31,6 +31,19 @@ test('a new notification is marked until it is read, and can be deleted', async 
   await press('Notifications');
   await screen.findByText(OLDER);
   expect(screen.queryByText(NEWS)).toBeNull();
+});
+
+test('a late notice about a connection that the user has ended is not shown', async () => {
+  openClient();
+  await press('Network');
+  await press('Toggle VPN connection');
+  await pass(1000);
+  await press('Toggle VPN connection');
+  simulation.notifications.add('success', 'Connected successfully.');
+  simulation.notifications.add('warning', NEWS);
+  await press('Notifications');
+  await screen.findByText(NEWS);
+  expect(screen.queryByText('Connected successfully.')).toBeNull();
 });
 
 test('older notifications are shown on request', async () => {
