@@ -28,6 +28,16 @@ test('a start without an answer is reported, and goes on when there is one', asy
   await vpn('Off');
 });
 
+test('an answer that comes after the app has opened leaves the user on the current page', async () => {
+  openClient({ scene: 'noAccount' });
+  simulation.rule({ on: '/get_main_app_variables', delay: 40_000 });
+  await screen.findByText(NO_ANSWER);
+  await press('Settings');
+  await screen.findByText('Appearance');
+  await pass(40_000);
+  screen.getByText('Appearance');
+});
+
 test('the VPN is not shown as connected after a crash that has ended it', async () => {
   openClient();
   await press(/^Corvane VPN/);
