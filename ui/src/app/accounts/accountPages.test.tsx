@@ -40,6 +40,26 @@ test('a new account is used at once, and shows the QR code that its first connec
   await screen.findByText('Enter MFA Code');
 });
 
+test('the terms are offered before the first account is added, and a failure to open them is reported', async () => {
+  openClient({ scene: 'noAccount' });
+  await press('Privacy & Terms');
+  await press('Terms and Conditions');
+  await screen.findByText('External link is not configured.');
+});
+
+test('a QR code that arrives later can then be opened again', async () => {
+  openClient();
+  await press('Network');
+  await isInUse(ANA);
+  expect(screen.queryByLabelText('Show TOTP QR code')).toBeNull();
+  sessionStorage.setItem(`simulation.qr/acme-industries/${ANA}/LNX-7F3A20C4.png`, btoa(ANA));
+  simulation.push('vxrnetworksvpnstatus', { type: 'totp_qr', b64: btoa(ANA) });
+  await screen.findByAltText('TOTP QR code');
+  closeQr();
+  await press('Show TOTP QR code');
+  await screen.findByAltText('TOTP QR code');
+});
+
 test('after a switch, the pages and the VPN use the other account, and each account keeps its gateway', async () => {
   openClient({ scene: 'accounts' });
   await press('Network');
