@@ -58,6 +58,14 @@ test('the profile is not changed if the VPN cannot be disconnected', async () =>
   expect(paths()).toEqual(['/disconnect_force']);
 });
 
+test.each<TunnelStatus>(['CONNECTING', 'DISCONNECTING'])(
+  'no profile can be selected while the VPN is %s',
+  async (status) => {
+    await open(status);
+    expect(screen.getByRole('button', { name: /^Home/ })).toHaveProperty('disabled', true);
+  },
+);
+
 const noAnswer = () => {
   throw new Error('Python bridge closed before request 7 completed');
 };
@@ -159,6 +167,9 @@ test.each([
   await press('button', 'Log In with AD');
   await act(async () => fake.push('auth-started', { auth_url: 'https://login.example' }));
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Log In with AD' }).disabled).toBe(false);
+  await press('button', 'Log In with AD');
+  await act(async () => fake.push('auth-started', { status: 'error', error: 'No directory is set up.' }));
+  expect(screen.getByRole('alert').textContent).toBe('No directory is set up.');
 });
 
 test('the sign-in form shows that the last sign-in found no certificates', async () => {

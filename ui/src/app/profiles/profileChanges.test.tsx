@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeAll, expect, test } from 'vitest';
 import { openClient } from '../../testing/client.tsx';
-import { press, write } from '../../testing/user.ts';
+import { pass, press, write } from '../../testing/user.ts';
 import { startLanguages } from '../i18n.ts';
 
 beforeAll(startLanguages);
@@ -19,11 +19,14 @@ const shownProfiles = () => [...document.querySelectorAll('li strong')].map((nam
 const isSelected = (profile: string) =>
   screen.findByRole('button', { name: new RegExp(`^${profile}.*SERVER`), current: true });
 const isConnected = () => screen.findByText('Connected', { selector: '[role=status] *' });
-const fillForm = async () => {
+const sendForm = async () => {
   await write('Your Email', 'ana.ruiz@acme.example');
   await write('Company ID', 'ACME-0417');
   await write('License ID', '3f0c9b52-7d1e-4c58-9a44-5e21c0d7ab16');
   await press('Next');
+};
+const fillForm = async () => {
+  await sendForm();
   await screen.findByText('ACME-0417');
 };
 const addCertificate = async (name: string, signIn = fillForm) => {
@@ -79,6 +82,19 @@ test.each([
   openClient();
   await openProfiles();
   await addCertificate('Field office', signIn);
+});
+
+test.each([
+  ['the certificate server', sendForm],
+  ['a local account', () => selectMethod('Local AD').then(() => press('Use Local AD'))],
+])('certificates from %s are not shown any more if the user has gone back', async (_case, signIn) => {
+  openClient();
+  await openProfiles();
+  await press('Add network access profile');
+  await signIn();
+  await press('Profiles');
+  await pass(5000);
+  expect(shownProfiles()).toEqual(['Acme Industries (default)']);
 });
 
 test('a new profile shows its QR code, and each profile has its own', async () => {
