@@ -62,7 +62,7 @@ test('a problem is gone once it was mended in the system settings, and checked a
   });
   await press('Security');
   await press(/^System updates/);
-  within(await screen.findByRole('dialog')).getByText(/^An update .* has been out/);
+  await within(await screen.findByRole('dialog')).findByText(/^An update .* has been out/);
   await press('Open Settings');
   await checkAgain();
   await screen.findByText(/^No security updates are waiting/);
