@@ -73,8 +73,10 @@ test('the details of a check open the page, the tool or the settings that fix a 
   press(/^VPN/);
   press('Open Network');
   expect(selectPage).toHaveBeenCalledWith('network');
+  press(/^Threat definitions/);
+  press('Open Protection Rules');
   press('Open PC Scan');
-  expect(openTool).toHaveBeenCalledWith('pc-scan');
+  expect(openTool.mock.calls).toEqual([['protection-rules'], ['pc-scan']]);
 });
 
 test('a check that was requested elsewhere starts after a short delay', () => {

@@ -68,6 +68,12 @@ test.each<[ToolStatuses, string, string]>([
     'Protection needs attention',
     'No threats stopped so far',
   ],
+  [
+    { 'protection-rules': { enrolled: true, on: false } },
+    'Protection needs attention',
+    'Open Protection Rules to check it',
+  ],
+  [{ 'protection-rules': { enrolled: true, on: true } }, 'Protected', 'Open Protection Rules to check it'],
 ])('the banner for %j', (statuses, title, detail) => {
   expect(protectionBanner(t, statuses)).toMatchObject({ title, detail });
 });
