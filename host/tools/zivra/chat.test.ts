@@ -118,7 +118,7 @@ test.each([
   ]);
 });
 
-test('a successful action reloads the affected tools', async () => {
+test('an action needs access to the assistant, and reloads the affected tools if it succeeds', async () => {
   const { createWindow } = createFakePlatform();
   const windows = ['pc-scan', 'password-vault'].map((id) => ({ id, window: createWindow({} as never) }));
   const reloads = windows.map(({ window }) => vi.spyOn(window, 'reload'));
@@ -140,4 +140,9 @@ test('a successful action reloads the affected tools', async () => {
   });
   expect(reloads[0]).toHaveBeenCalledOnce();
   expect(reloads[1]).not.toHaveBeenCalled();
+
+  access.onReportActiveAccount({ email: 'ana@other.example', company: 'other' });
+  services.requests.length = 0;
+  expect(await run('scan.quick_start')).toEqual({ ok: false, error: 'access_disabled' });
+  expect(services.requests).toEqual([]);
 });

@@ -31,6 +31,11 @@ test('the assistant only answers and acts with the consent of the user', async (
   await ask('Start a scan');
   await press('Cancel');
   await ask('Start a full scan');
+  await press('Open menu');
+  await press('How much space is left?');
+  expect(screen.queryByText('Confirm')).toBeNull();
+  await press('Open menu');
+  await press('Start a scan');
   await press('Confirm');
   await screen.findByText(/^Done/);
   expect(actions()).toMatchObject([{ capability: 'scan.full_start' }]);

@@ -20,14 +20,8 @@ const GRANTED: ZivraAccessState = {
   status: 'granted',
   blocked: null,
   connections: [
-    {
-      id: 'c1',
-      label: 'Provider',
-      models: [
-        { id: 'm1', label: 'Swift' },
-        { id: 'm2', label: 'Thorough' },
-      ],
-    },
+    { id: 'c1', label: 'Provider', models: [{ id: 'm1', label: 'Swift' }] },
+    { id: 'c2', label: 'In-house', models: [{ id: 'm2', label: 'Thorough' }] },
   ],
   defaultConnectionId: 'c1',
   defaultModelId: 'm1',
@@ -117,6 +111,9 @@ test('two windows preserve each other’s conversations, and encrypt them', asyn
   await other.send('More');
   await settle();
   expect(kept(other)).toEqual([['Second', 'You said: Second', 'More', 'You said: More']]);
+  fireEvent(window, new StorageEvent('storage', { key: KEPT }));
+  await settle();
+  expect(kept(one)).toEqual(kept(other));
 });
 
 test('when the user withdraws the agreement, the conversation is deleted before the window may close', async () => {
@@ -218,11 +215,11 @@ test('conversations of earlier versions are moved to the account once the user h
 
 test('the chosen model is kept while access is checked, and replaced if it is no longer offered', async () => {
   const zivra = await openWindow();
-  zivra.choose({ connectionId: 'c1', modelId: 'm2' });
+  zivra.choose({ connectionId: 'c2', modelId: 'm2' });
   access = CHECKING;
   const next = await openWindow();
   await switchTo(GRANTED);
-  expect(next.state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm2' });
+  expect(next.state.getState().choice).toEqual({ connectionId: 'c2', modelId: 'm2' });
 
   // The company may replace a model while the assistant is open.
   await switchTo({ ...GRANTED, connections: [{ id: 'c1', label: '', models: [{ id: 'm1', label: 'Swift' }] }] });
@@ -246,8 +243,8 @@ async function say(question: string): Promise<void> {
 
 test('the model that is chosen in the menu answers the next question, and is kept', async () => {
   const asked: string[] = [];
-  chat = ({ modelId }) => {
-    asked.push(modelId);
+  chat = ({ connectionId, modelId }) => {
+    asked.push(`${connectionId} ${modelId}`);
     return says('Hi');
   };
   await openChat();
@@ -256,8 +253,8 @@ test('the model that is chosen in the menu answers the next question, and is kep
   await act(async () => fireEvent.click(screen.getByRole('menuitemradio', { name: 'Thorough' })));
   await press('Close menu');
   await say('Hello');
-  expect(asked).toEqual(['m2']);
-  expect((await openWindow()).state.getState().choice).toEqual({ connectionId: 'c1', modelId: 'm2' });
+  expect(asked).toEqual(['c2 m2']);
+  expect((await openWindow()).state.getState().choice).toEqual({ connectionId: 'c2', modelId: 'm2' });
 });
 
 test('an earlier conversation can be continued, and only the chosen one is deleted', async () => {
@@ -308,16 +305,10 @@ test('an earlier answer stays in view when the conversations are read again', as
   scroll.mockRestore();
 });
 
-test('a risky action only runs after the user has acknowledged the risk', async () => {
+test.each(['strong', 'destructive'])('a %s action only runs once its risk is acknowledged', async (confirmation) => {
   const run = vi.fn(() => ({ ok: false }));
   fake.host('zivra-run-capability', run);
-  const proposal = {
-    capability: 'scan.cancel',
-    arguments: { id: 1 },
-    risk: 'high',
-    title: 'Stop',
-    confirmation: 'strong',
-  };
+  const proposal = { capability: 'scan.cancel', arguments: { id: 1 }, risk: 'high', title: 'Stop', confirmation };
   chat = () => says('I could stop it.', { event: 'proposal', data: proposal });
   await openChat();
   await say('Stop the scan');
