@@ -15,7 +15,8 @@ export const write = async (label: string | RegExp, value: string): Promise<void
  * once. So a test can wait for the result of a long scan without delay.
  */
 export function skipWaiting(): void {
-  const elapsed = performance.now();
+  // Whole milliseconds, because otherwise the half second after `pass(500)` may be a tiny bit too short.
+  const elapsed = Math.ceil(performance.now());
   // The time of day never changes, because pages say "Today" and "Yesterday".
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 10) });
   // React would wait for the time that it has already seen.
