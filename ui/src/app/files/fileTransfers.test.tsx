@@ -156,7 +156,10 @@ test('files are sent to the chosen colleague, who has to be online, and "Send Mo
   await write('Search recipients', 'adey');
   expect(screen.queryByText('Carla Moreau')).toBeNull();
   fireEvent.click(screen.getByText('Ben Adeyemi'));
-  await press('Send');
+  const button = screen.getByRole('button', { name: 'Send' });
+  // A double click sends the file only once.
+  fireEvent.click(button);
+  fireEvent.click(button);
   await panel('Received by Ben Adeyemi');
   await browse('Send More', 'offer.pdf');
   await press('Send');
@@ -234,6 +237,35 @@ test.each([
   for (const title of steps) await panel(title);
 });
 
+test('recipients are not kept when the user changes the way to send, or returns to the page', async () => {
+  const chooseBen = async () => {
+    fireEvent.click(screen.getByText('Ben Adeyemi'));
+    await screen.findByText('1 user · 1 file');
+  };
+  await chooseFile('plan.pdf');
+  await chooseBen();
+  tab('Transfer');
+  tab('Drive');
+  await screen.findByText('Choose who can open the file');
+  await chooseBen();
+  await press('Back to Network');
+  await press('Send and receive files');
+  await chooseFile('offer.pdf');
+  await screen.findByText('Choose who can open the file');
+});
+
+test('the next file can be prepared while another one is uploaded', async () => {
+  await chooseFile('plan.pdf');
+  fireEvent.click(screen.getByText('Ben Adeyemi'));
+  await press('Upload');
+  tab('Transfer');
+  await browse('Replace', 'offer.pdf');
+  fireEvent.click(screen.getByText('Ben Adeyemi'));
+  await pass(A_WHILE);
+  await press('Send');
+  await panel('Received by Ben Adeyemi');
+});
+
 test('the company drive opens in a window, and the page says so if that fails', async () => {
   const opened: unknown[] = [];
   client.host('open-url-window', (...page) => opened.push(page) === 0);
@@ -260,14 +292,18 @@ test('files that are under way when the VPN ends have failed, and the user can c
 });
 
 test('the history shows why a file did not arrive, and is only cleared if the user confirms it', async () => {
+  await send('Ben Adeyemi');
+  await panel('Sending to Ben Adeyemi');
   await accept('Grace Okafor');
   simulation.files.withdraw();
   await screen.findByText('The sender cancelled the transfer.');
+  await panel('Sending to Ben Adeyemi');
+  await panel('Received by Ben Adeyemi');
   await press('Clear');
   await press('Cancel');
-  expect(history()).toHaveLength(1);
+  expect(history()).toHaveLength(2);
   fireEvent.click(screen.getByRole('radio', { name: /^Sent/ }));
-  expect(history()).toEqual([]);
+  expect(history()).toEqual([expect.stringMatching(/^plan.*Sent$/)]);
   await press('Clear');
   fireEvent.click(within(screen.getByRole('dialog')).getByText('Clear'));
   await screen.findByText('No transfers yet');
