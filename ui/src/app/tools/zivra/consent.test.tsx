@@ -48,4 +48,7 @@ test('the assistant only answers and acts with the consent of the user', async (
   await press('Open menu');
   await screen.findByText('How much space is left?');
   expect(screen.queryByText('Start a scan')).toBeNull();
+
+  simulation.zivra.decide({ enabled: false });
+  await screen.findByText('ZIVRA Isn’t Enabled for You');
 });
