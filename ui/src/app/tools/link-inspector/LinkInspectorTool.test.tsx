@@ -77,9 +77,17 @@ test('a risky link only opens after a confirmation', async () => {
   act(() => requestLinkInspection('https://paypal.evil.example/pay'));
   await settle();
   await press('Open');
+  await press('Cancel');
+  await press('Open');
   expect(opened).not.toHaveBeenCalled();
   await press('Open anyway');
   expect(opened).toHaveBeenCalledWith('https://paypal.evil.example/pay');
+  expect(screen.queryByRole('alert')).toBeNull();
+
+  fake.host('open-url-external', () => false);
+  await press('Open');
+  await press('Open anyway');
+  expect(screen.getByRole('alert').textContent).toContain('Unable to open');
 });
 
 test.each([

@@ -144,7 +144,8 @@ test('answers about a link that is no longer shown are ignored', async () => {
   await inspect('https://shop.example.com/');
   await answer('look up', 'missing');
   await answer('score', 0.99);
-  await answer('follow', { hops: ['https://bit.ly/1', 'https://evil.example/'], incomplete: false });
+  // The model does not have to judge this site, so nothing else delays the trail.
+  await answer('follow', { hops: ['https://bit.ly/1', 'https://www.paypal.com/'], incomplete: false });
   expect(shown()).toBe('checking https');
   expect(getState()).toMatchObject({ trail: null, isFollowing: false });
   clear();
