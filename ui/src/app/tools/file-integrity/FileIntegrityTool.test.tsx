@@ -85,6 +85,21 @@ test('a download is compared with the fingerprint that its publisher provides', 
   }
 });
 
+test('a pasted fingerprint replaces the one before', async () => {
+  render(<FileIntegrityTool widgetId="file-integrity" />);
+  await drop('/home/ana/app.iso');
+  for (const [pasted, expected] of [
+    ['b'.repeat(64), MISMATCH],
+    ['a'.repeat(64), MATCH],
+  ] as const) {
+    const field = await screen.findByLabelText<HTMLTextAreaElement>('Published fingerprint');
+    fireEvent.paste(field, { clipboardData: { getData: () => pasted } });
+    // The browser adds the text to what the field contains by then.
+    await write('Published fingerprint', field.value + pasted);
+    expect(verdict()).toEqual(expected);
+  }
+});
+
 test('the copied fingerprint of one file shows whether others are the same', async () => {
   render(<FileIntegrityTool widgetId="file-integrity" />);
   await drop('/home/ana/a.iso');
