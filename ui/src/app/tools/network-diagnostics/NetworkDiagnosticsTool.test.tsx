@@ -50,7 +50,7 @@ test('an intercepted connection is reported until a later run finds it healthy',
 
   network = HEALTHY;
   await press('Test again');
-  await pass(1000);
+  await pass(500);
   expect([verdict(), result('Secure connections')]).toEqual([null, expect.not.stringContaining('intercepted')]);
   await pass(3000);
   expect(verdict()).toMatch(/^reassuring: This connection looks healthy/);
