@@ -46,6 +46,7 @@ test('a result stays until the check of the next site has succeeded or failed', 
   await check('gone.example.com');
   await answer('gone.example.com');
   expect(screen.getByRole('alert').textContent).toBe("There's no site by that name. Check the spelling.");
+  expect(verdict()).toBeUndefined();
   await check('example.com');
   waiting.get('example.com')?.reject(new Error('The host is gone.'));
   await settle();
