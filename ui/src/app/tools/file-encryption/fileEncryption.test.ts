@@ -131,6 +131,7 @@ test('only the file that was chosen last is shown, in the tab that supports it',
   expect(state()).toMatchObject({ tab: 'age', source: { name: 'second.age' }, job: null });
 
   void encryption.load(['/fourth.txt']);
+  expect(state()).toMatchObject({ password: '', again: '' });
   encryption.selectTab('pdf');
   await clock.advance(ANSWER_MS);
   expect(state()).toMatchObject({ tab: 'pdf', source: null });
