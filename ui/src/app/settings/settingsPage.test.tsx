@@ -1,9 +1,12 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { createFakeBridge, type FakeBridge } from '../../testing/fakeBridge.ts';
+import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createTestRoot, renderIn } from '../../testing/testRoot.tsx';
+import { press } from '../../testing/user.ts';
 import { startLanguages } from '../i18n.ts';
+import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
 import { createStore } from '../store.ts';
+import { SettingsDialogs } from './SettingsDialogs.tsx';
 import SettingsPage from './SettingsPage.tsx';
 import { settingsScrollPosition } from './scrollRowIntoView.ts';
 import { requestSettingsSection } from './settingsSections.ts';
@@ -67,6 +70,45 @@ test('the selected appearance stays if the host fails', async () => {
   fireEvent.click(screen.getByRole('radio', { name: 'System' }));
   await settle();
   expect(screen.getByRole('radio', { checked: true }).textContent).toBe('System');
+});
+
+test('an address of the certificate server without TLS is only saved if the user confirms it', async () => {
+  const root = createTestRoot();
+  renderIn(
+    root,
+    <>
+      <div id={OVERLAY_ROOT_ID} />
+      <SettingsDialogs />
+    </>,
+  );
+  const { setAdvancedServerDraft, submitAdvancedServer } = root.settings;
+  const submit = (address: string) =>
+    act(async () => {
+      setAdvancedServerDraft(address);
+      await submitAdvancedServer();
+    });
+  const saved = () => fake.calls.flatMap(({ path, json }) => (path === '/change_pxds_server' ? [json] : []));
+  fake.backend('/change_pxds_server', {});
+  await submit('http://wrong.example');
+  await press('Cancel');
+  await settle();
+  expect([saved(), screen.queryByRole('dialog')]).toEqual([[], null]);
+
+  await submit('http://pxds.example:8080');
+  await press('Confirm');
+  await settle();
+  expect(saved()).toEqual([{ change_pxds_server: 'http://pxds.example:8080' }]);
+  expect(screen.queryByRole('dialog')).toBeNull();
+
+  fake.backend('/change_pxds_server', failed(409, { error: 'Set by your organisation.' }));
+  await submit('http://other.example');
+  await press('Confirm');
+  await settle();
+  expect(root.settings.getState().advancedSettings).toMatchObject({
+    currentValue: 'http://pxds.example:8080',
+    error: 'Set by your organisation.',
+    success: '',
+  });
 });
 
 const page = { position: 100, visibleHeight: 484, contentHeight: 1200, height: 100 };
