@@ -42,6 +42,8 @@ test('another profile starts with an empty log, and late lines of the previous o
   feed.follow(office, false);
   await clock.advance(0);
   const late = answer;
+  push('a|c|l|n|Office.ovpn', 'of the office');
+  expect(texts()).toEqual(['of the office']);
   feed.follow(home, false);
   late({ lines: ['of the office'] });
   push('a|c|l|n|Office.ovpn', 'of the office');

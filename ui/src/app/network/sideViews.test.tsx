@@ -27,6 +27,11 @@ test('the log follows the connection of the selected profile, and shows nothing 
   await screen.findByText('SIGTERM received, process exiting');
   await screen.findByText('Standby trace');
 
+  const reply = { body: { lines: ['Missed by the push'], log_available: true } };
+  simulation.rule({ on: '/connection_live_logs', reply });
+  await screen.findByText('Missed by the push');
+  simulation.rule({ on: '/connection_live_logs' });
+
   const other = { method: 'POST', path: '/change_company', json: { profile: 'field-office.ovpn' } };
   void simulation.answer({ action: 'http_request', ...other });
   await pass(0);
@@ -100,9 +105,12 @@ test('the details are those of the current connection', async () => {
   await pass(60_000);
   expect(details()).toMatchObject({ 'Local IP': '10.20.0.99', 'Quantum-Safe': 'False', KEM: 'N/A' });
 
+  simulation.rule({ on: '/connection_data', reply: { body: { error: 'The tunnel does not answer.' } } });
+  await pass(60_000);
+  expect(details()).toMatchObject({ 'Local IP': 'N/A', 'Quantum-Safe': 'N/A' });
+
   await toggleVpn();
   await screen.findByText('No connection data available');
-  expect(screen.queryByText('10.20.0.99')).toBeNull();
   simulation.rule({ on: '/connection_data', reply: 'silence' });
   await toggleVpn();
   await waitFor(() => expect(details()).toMatchObject({ 'Local IP': 'N/A', 'Quantum-Safe': 'N/A' }));
