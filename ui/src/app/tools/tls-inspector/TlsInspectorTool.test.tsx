@@ -37,6 +37,8 @@ test('a result stays until the check of the next site has succeeded or failed', 
   await answer('example.com');
   expect(verdict()).toBe('Trusted certificate');
   expect(screen.getByText('Chain of trust')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Copy fingerprint' }));
+  expect(await navigator.clipboard.readText()).toBe(sampleCertificate.fingerprint);
 
   await check('old.example.com');
   expect([verdict(), screen.queryByRole('button', { name: 'Clear' })]).toEqual(['Trusted certificate', null]);
