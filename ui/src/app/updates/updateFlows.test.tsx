@@ -47,6 +47,22 @@ test.each(PLACES)('a download that was started on %s can be cancelled', async (_
   expect([wasAsked('/cancel_update'), restart.mock.calls.length]).toEqual([true, 1]);
 });
 
+test.each(PLACES)(
+  'a download that was started on %s can be closed if it reports nothing',
+  async (_place, page, offer) => {
+    openClient({ scene: 'update' });
+    simulation.rule({ on: '/start_update', reply: { body: { status: 'started' } } });
+    await press(page);
+    await press(offer);
+    await answer('Update');
+    await pass(9000);
+    expect(within(screen.getByRole('dialog')).queryByText('Close')).toBeNull();
+    await pass(2000);
+    await answer('Close');
+    expect(screen.queryByRole('dialog')).toBeNull();
+  },
+);
+
 test.each(PLACES)('a download that was started on %s fails if the backend crashes', async (_place, page, offer) => {
   openClient({ scene: 'update' });
   await press(page);

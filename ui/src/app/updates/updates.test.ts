@@ -81,7 +81,7 @@ test.each([
   expect(reloadPage).toHaveBeenCalledOnce();
 });
 
-test('the progress dialog also shows updates that were started elsewhere', () => {
+test('the progress dialog also shows updates that were started elsewhere', async () => {
   const { info, update } = settingsUpdate();
   const after = (fields: Partial<UpdateDownloadEvent>) => {
     update.onUpdateEvent(event(fields));
@@ -114,6 +114,8 @@ test('the progress dialog also shows updates that were started elsewhere', () =>
   ]);
   expect(after({ event_type: 'update', message: 'Restarting now' })[3]).toBe('Restarting...');
   expect(after({ event_type: 'error' })).toEqual([true, 100, noSpeed, 'Update failed', true]);
+  await clock.advance(5000);
+  expect(reloadPage).toHaveBeenCalledOnce();
 });
 
 test('the dialog of a download can be closed if cancelling fails', async () => {
