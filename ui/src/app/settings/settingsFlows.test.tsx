@@ -83,6 +83,14 @@ test('what the settings link to opens outside of the client, or the page says wh
   expect(sent.at(-1)?.channel).toBe('open-external');
 });
 
+test('the tips of the pages can be shown again', async () => {
+  openClient();
+  await press('Settings');
+  await press('Show tips again');
+  await press('Security');
+  await screen.findByText('Checks that stay on this computer');
+});
+
 test('the command for uninstalling can be copied, and the page says if that has failed', async () => {
   openClient();
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('Denied'));

@@ -51,6 +51,14 @@ test('a section that needs an account closes when there is none left', async () 
   await settle();
 });
 
+test('an account is only called missing once that is known', async () => {
+  const { root } = open();
+  expect(screen.queryByText('Not set up')).toBeNull();
+  act(() => root.accounts.adopt({ accounts: [], selectedAccount: null }));
+  expect(screen.queryByText('Not set up')).not.toBeNull();
+  await settle();
+});
+
 test('a new version that is found soon after opening the page opens its section', async () => {
   fake.host('get-app-version', () => '1.0.0');
   fake.backend('/check_update', { version: '1.1.0' });
