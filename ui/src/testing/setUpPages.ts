@@ -1,7 +1,5 @@
-import { act, configure } from '@testing-library/react';
+import { act, configure, getConfig } from '@testing-library/react';
 import { vi } from 'vitest';
-
-const SHOWN = '\n\nThe page shows:\n';
 
 // Testing Library only lets the time of fake timers pass if it finds those of another test runner.
 Object.assign(globalThis, { jest: { advanceTimersByTime: vi.advanceTimersByTime.bind(vi) } });
@@ -15,10 +13,11 @@ configure({
       await vi.dynamicImportSettled();
       return advance();
     }),
-  // The texts of the page explain a failure better than its elements.
+  // The texts of the page explain a failure better than its elements. While a test still waits, nobody reads them.
   getElementError(message) {
+    const isWaiting = Reflect.get(getConfig(), '_disableExpensiveErrorDiagnostics');
     // biome-ignore lint/performance/useDomNodeTextContent: it keeps the lines apart
-    const whole = message?.includes(SHOWN) ? message : `${message}${SHOWN}${document.body.innerText}`;
-    return Object.assign(new Error(whole), { name: 'TestingLibraryElementError' });
+    const whole = isWaiting ? message : `${message}\n\nThe page shows:\n${document.body.innerText}`;
+    return Object.assign(new Error(whole ?? ''), { name: 'TestingLibraryElementError' });
   },
 });
