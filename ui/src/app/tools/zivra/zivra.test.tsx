@@ -112,8 +112,7 @@ test('two windows preserve each other’s conversations, and encrypt them', asyn
   await settle();
   expect(kept(other)).toEqual([['Second', 'You said: Second', 'More', 'You said: More']]);
   fireEvent(window, new StorageEvent('storage', { key: KEPT }));
-  await settle();
-  expect(kept(one)).toEqual(kept(other));
+  await vi.waitFor(() => expect(kept(one)).toEqual(kept(other)));
 });
 
 test('when the user withdraws the agreement, the conversation is deleted before the window may close', async () => {
