@@ -65,6 +65,7 @@ test('while real-time protection is off, only its own switch can be used', async
   rulesAre({ enrolled: false });
   await open();
   screen.getByText('Not active yet - no account signed in');
+  expect(document.querySelector('.pr-master--off')).not.toBeNull();
   expect(toggle('Real-time protection').disabled).toBe(true);
 });
 
@@ -84,11 +85,12 @@ test('only the changed rule waits for the answer, and then all rules are read ag
 });
 
 test('a switch changes its own rule, and shows protection as off only once it is', async () => {
-  const answers = [{ ok: true }, { ok: false, error: 'policy_requires_on' }, { ok: true }];
+  const memory = { id: 'memory', name: 'Memory' };
+  const answers = [{ ok: true }, { ok: true }, { ok: false, error: 'policy_requires_on' }, { ok: true }];
   const off = new Set(['miners']);
   const asSet = (rule: { id: string }) => ({ ...rule, enabled: !off.has(rule.id) });
   fake.backend(`${PATH}/categories`, ({ method, json }: EndpointRequest) => {
-    if (method === 'GET') return { categories: [shells, miners].map(asSet), features: [asSet(master)] };
+    if (method === 'GET') return { categories: [shells, miners].map(asSet), features: [master, memory].map(asSet) };
     const { id, enabled } = json as { id: string; enabled: boolean };
     const answer = answers.shift();
     if (answer?.ok) off[enabled ? 'delete' : 'add'](id);
@@ -97,14 +99,16 @@ test('a switch changes its own rule, and shows protection as off only once it is
   await open();
   await press('switch', 'Miners');
   expect([...off]).toEqual([]);
+  await press('switch', 'Memory');
   await press('switch', 'Real-time protection');
   expect(screen.getByRole('alert').textContent).toMatch(/^Your organisation requires this protection to stay on/);
   screen.getByText('Protecting this computer');
   await press('switch', 'Real-time protection');
   screen.getByText('Off - this computer is not protected');
-  expect([...off]).toEqual(['realtime-protection']);
+  expect([...off]).toEqual(['memory', 'realtime-protection']);
   expect(fake.calls.flatMap(({ json }) => json ?? [])).toMatchObject([
     { kind: 'category' },
+    { kind: 'feature' },
     { kind: 'feature' },
     { kind: 'feature' },
   ]);
@@ -132,6 +136,21 @@ test('the detail of a threat may be a number, such as a port', async () => {
   await open();
   await press('tab', 'Activity');
   screen.getByText('4444');
+});
+
+test('the filter of the activity applies to all its pages', async () => {
+  fake.backend(`${PATH}/history`, ({ query }: EndpointRequest) => {
+    const { offset, severity = 'any' } = query ?? {};
+    return { entries: [{ desc: `${severity} from ${offset}` }], total: 45 };
+  });
+  await open();
+  await press('tab', 'Activity');
+  await press('button', 'Older');
+  screen.getByText('any from 20');
+  await press('radio', 'High');
+  screen.getByText('HIGH from 0');
+  await press('button', 'Older');
+  screen.getByText('HIGH from 20');
 });
 
 test('long lists are divided into pages', async () => {
