@@ -21,6 +21,13 @@ test('says why other pages are locked without an account', async () => {
   await screen.findByText('Add a Corvane account to unlock the rest of Orvex.');
 });
 
+test('a link from the desktop is in the link inspector', async () => {
+  const client = openClient();
+  await screen.findByText('Quick tools');
+  act(() => client.push('inspect-link', { link: 'https://acme.example/' }));
+  await screen.findByDisplayValue('https://acme.example/');
+});
+
 test('an encrypted file from the desktop is ready to be decrypted', async () => {
   const client = openClient();
   await screen.findByText('Quick tools');

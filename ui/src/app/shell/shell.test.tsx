@@ -77,12 +77,6 @@ test('selecting a locked page shows why it is locked', () => {
   expect(toastStore.getState()).toBeNull();
 });
 
-test('a link from the desktop opens the link inspector', () => {
-  renderIn(root, <AppShell />);
-  fake.push('inspect-link', { link: 'https://acme.example' });
-  expect(root.requestedTool.getState()).toBe('link-inspector');
-});
-
 test('changes of a feature do not re-render the page', () => {
   const network = inState(root.network, {});
   const settings = inState(root.settings, {});
