@@ -13,13 +13,13 @@ import type { HostEnvironment } from './environment.ts';
 import { startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
-/** Leaves lists unanswered, but tells how many it has received. */
+/** Leaves lists unanswered, but tells how many it has received, and the id of its process. */
 const BACKEND = `#!${process.execPath}
 let lists = 0;
 require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
   const { requestId, path } = JSON.parse(line);
   if (path === '/widgets/entries') lists += 1;
-  else console.log(JSON.stringify({ requestId, ok: true, status: 200, body: path === '/lists' ? lists : path }));
+  else console.log(JSON.stringify({ requestId, ok: true, status: 200, body: { '/lists': lists, '/pid': process.pid }[path] ?? path }));
 });`;
 
 let dir: string;
@@ -80,12 +80,16 @@ test('a page reaches the backend; quitting closes everything and clears a copied
   desktop.resume();
   expect(mainWindow.sent.at(-1)?.channel).toBe('system-resumed');
 
+  const { body: backend } = (await bridge.request(mainWindow, 'request-endpoint', [{ path: '/pid' }])) as {
+    body: number;
+  };
   await bridge.request(mainWindow, 'copy-secret', ['a password']);
   host?.quit();
   expect(desktop.copied).toBe('');
   await eventually(() => expect(environment.exit).toHaveBeenCalledExactlyOnceWith(0));
   expect(desktop.closed).toBe(true);
   expect(readdirSync(join(dir, 'orvex'))).toEqual([]);
+  await eventually(() => expect(() => process.kill(backend, 0)).toThrow());
   expect(environment.relaunch).not.toHaveBeenCalled();
 });
 
