@@ -131,9 +131,12 @@ test('a scan of the chosen type runs until the service has accepted that it is c
   await pass(1500);
   screen.getByText('25%');
   fake.backend('/widgets/pc-scan/cancel', change('idle'));
+  const brokenOff = { ...run, state: 'cancelled', findingsCount: 0 };
+  fake.backend('/widgets/pc-scan/runs', { entries: [brokenOff], total: 1 });
   await press('Cancel');
   await pass(1500);
   expect(screen.queryByText('25%')).toBeNull();
+  expect(screen.getByRole('status').textContent).toBe('Full Check · No Threats Found · Cancelled');
 });
 
 test('a scan that the end of the backend cuts off does not pass as the clean one before it', async () => {

@@ -35,6 +35,7 @@ function EndOfScan({ scan }: { scan: PcScanController }) {
     checkTitle(t, ended.mode),
     scanResultTitle(ended, t),
     ended.state === INTERRUPTED && t('interruptedSub'),
+    ended.state === 'cancelled' && t('stateCancelled'),
   ];
   return (
     <p className="visually-hidden" role="status">
