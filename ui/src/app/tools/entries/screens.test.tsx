@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest, TextFileSaveReply } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
+import { systemClock } from '../../clock.ts';
 import { startLanguages } from '../../i18n.ts';
 import PasswordVault from '../password-vault/PasswordVault.tsx';
 import SecureNotes from '../secure-notes/SecureNotes.tsx';
@@ -16,6 +17,11 @@ const expectStored = (entries: unknown[]) => waitFor(() => expect(stored).toMatc
 const write = (label: RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
 beforeAll(startLanguages);
+beforeAll(() => {
+  // After a change, a window keeps its turn for half a second, which no test here needs.
+  const { after } = systemClock;
+  vi.spyOn(systemClock, 'after').mockImplementation((time, callback) => after(time > 500 ? time : 0, callback));
+});
 beforeEach(() => {
   localStorage.clear();
   stored = [];
