@@ -35,6 +35,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'pages',
+          // Threads start faster than processes, which only the tests of the host need.
+          pool: 'threads',
           include: ['ui/**/*.test.tsx'],
           environment: 'happy-dom',
           setupFiles: 'ui/src/testing/setUpPages.ts',
