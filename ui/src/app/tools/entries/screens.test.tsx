@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { EndpointRequest, TextFileSaveReply } from '../../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../../testing/fakeBridge.ts';
 import { installFakeLocks } from '../../../testing/fakeLocks.ts';
+import { press } from '../../../testing/user.ts';
 import { systemClock } from '../../clock.ts';
 import { startLanguages } from '../../i18n.ts';
 import PasswordVault from '../password-vault/PasswordVault.tsx';
@@ -12,7 +13,6 @@ const DRAFT = 'vxr.widget.secure-notes.draft.app';
 let fake: FakeBridge;
 let stored: Record<string, unknown>[];
 let unlocked: () => Promise<void>;
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const expectStored = (entries: unknown[]) => waitFor(() => expect(stored).toMatchObject(entries));
 const write = (label: RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
