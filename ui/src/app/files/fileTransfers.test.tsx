@@ -269,7 +269,7 @@ test('the next file can be prepared while another one is uploaded', async () => 
 test('the company drive opens in a window, and the page says so if that fails', async () => {
   const opened: unknown[] = [];
   client.host('open-url-window', (...page) => opened.push(page) === 0);
-  await press(/^Company Drive/);
+  await press(/^Company Drive.* 100 GB/);
   await screen.findByText('Something went wrong.');
   expect(opened).toEqual([[location.origin, 'drive']]);
 });

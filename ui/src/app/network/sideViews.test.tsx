@@ -38,6 +38,8 @@ test('the log follows the connection of the selected profile, and shows nothing 
   simulation.push('vxrnetworksvpnstatus', { type: 'refresh_app_variables' });
   await screen.findByText('Field office');
   await screen.findByText('No connection logs available');
+  await press('Back');
+  await screen.findByText('No connection data available');
 });
 
 test('copied lines of the log are complete, and a part of one line is copied as it is', async () => {

@@ -72,6 +72,7 @@ test('a password can be added, shown, copied, changed, deleted and restored', as
 
   await press('Remove password');
   await press('Cancel');
+  expect(screen.queryByText('Delete')).toBeNull();
   await press('Remove password');
   await press('Delete');
   await waitFor(() => expect(stored).toEqual([]));
