@@ -497,6 +497,7 @@ test.each([
     await screen.findByText('Mine');
     await choose(action);
     await press('Cancel');
+    expect(screen.queryByRole('dialog')).toBeNull();
     await choose(action);
     expect(cleared).toEqual([]);
     await press('Delete');
