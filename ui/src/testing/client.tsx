@@ -1,6 +1,7 @@
 /** The main window with all its pages, and the simulated backend and host behind it. */
 import { cleanup, render } from '@testing-library/react';
 import { onTestFinished } from 'vitest';
+import type { BackendRecord } from '../../../contract/index.ts';
 import type { SceneName } from '../../../dev/backend/scenes.ts';
 import { App } from '../app/App.tsx';
 import { introStore } from '../app/intro/introStore.ts';
@@ -36,6 +37,10 @@ export function openClient({ scene = 'account', introduction = false }: ClientOp
   onTestFinished(cleanup);
   return bridge;
 }
+
+/** What the pages have requested from a path of the simulated backend, oldest first. */
+export const requestsTo = (path: string): BackendRecord[] =>
+  simulation.journal().filter((request) => request.path === path);
 
 /** Marks the introduction and all tips as seen. The pages' code may already have read what is stored. */
 function skipIntroduction(): void {

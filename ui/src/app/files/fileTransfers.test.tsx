@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from '@testing-library/react';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { openClient } from '../../testing/client.tsx';
+import { openClient, requestsTo } from '../../testing/client.tsx';
 import type { FakeBridge } from '../../testing/fakeBridge.ts';
 import { pass, press, write } from '../../testing/user.ts';
 import { startLanguages } from '../i18n.ts';
@@ -21,7 +21,6 @@ beforeEach(async () => {
   await screen.findByText('Ben Adeyemi');
 });
 
-const requests = (path: string) => simulation.journal().filter((request) => request.path === path);
 const history = () => [...document.querySelectorAll('.files-page__history-row')].map((row) => row.textContent);
 const tab = (name: string) => fireEvent.click(screen.getByRole('tab', { name }));
 const panel = (title: string) => screen.findByText(title, { selector: 'h2' });
@@ -165,7 +164,7 @@ test('files are sent to the chosen colleague, who has to be online, and "Send Mo
   await press('Send');
   await panel('Received by Ben Adeyemi');
   const receiver = 'LNX-ben-adeyemi';
-  expect(requests('/upload_file_via_qkd')).toMatchObject([
+  expect(requestsTo('/upload_file_via_qkd')).toMatchObject([
     { form: { receiver, file_path: '/home/ana/plan.pdf' } },
     { form: { receiver, file_path: '/home/ana/offer.pdf' } },
   ]);
@@ -205,7 +204,7 @@ test('a file on the drive is shared with the chosen people and groups, also if t
   const form = { receiver_users: expect.stringMatching(`^\\[${receivers}]$`), receiver_group: '["Finance"]' };
   const upload = (path: string) => ({ form, files: [{ path }] });
   const [plan, offer] = [upload('/home/ana/plan.pdf'), upload('/home/ana/offer.pdf')];
-  expect(requests('/upload_file')).toMatchObject([plan, plan, offer]);
+  expect(requestsTo('/upload_file')).toMatchObject([plan, plan, offer]);
   expect(history()).toEqual([
     expect.stringMatching(/^offer.*Uploaded$/),
     expect.stringMatching(/^plan.*Uploaded$/),

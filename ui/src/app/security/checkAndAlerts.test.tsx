@@ -1,14 +1,12 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeAll, expect, test } from 'vitest';
 import type { SecurityReminderRequest } from '../../../../contract/index.ts';
-import { openClient } from '../../testing/client.tsx';
+import { openClient, requestsTo } from '../../testing/client.tsx';
 import { pass, press } from '../../testing/user.ts';
 import { App } from '../App.tsx';
 import { startLanguages } from '../i18n.ts';
 
 beforeAll(startLanguages);
-
-const requests = (path: string) => simulation.journal().filter((request) => request.path === path);
 
 async function checkAgain() {
   await press('Check again');
@@ -34,13 +32,13 @@ test('the scan of a check can be skipped, and left out of the next check', async
   await checkAgain();
   await press('Skip');
   await screen.findByText('48,213 files checked · Nothing to review');
-  expect(requests('/widgets/pc-scan/cancel')).toHaveLength(1);
+  expect(requestsTo('/widgets/pc-scan/cancel')).toHaveLength(1);
 
   fireEvent.click(screen.getByText('Check for malware with each security check'));
   await checkAgain();
   await screen.findByText(/^Left out of the security check/);
-  expect(requests('/posture/run')).toHaveLength(2);
-  expect(requests('/widgets/pc-scan/start')).toHaveLength(1);
+  expect(requestsTo('/posture/run')).toHaveLength(2);
+  expect(requestsTo('/widgets/pc-scan/start')).toHaveLength(1);
 });
 
 test('a check without a scan does not say that the computer is free of threats', async () => {
@@ -151,6 +149,6 @@ test('an alert disappears once the decision of the user was carried out', async 
       await pass(2000);
     }
     expect(screen.queryByText('install.sh')).toBeNull();
-    expect(requests('/widgets/protection-rules/alert').at(-1)?.json).toEqual({ id, action: decision });
+    expect(requestsTo('/widgets/protection-rules/alert').at(-1)?.json).toEqual({ id, action: decision });
   }
 });

@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from '@testing-library/react';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { openClient } from '../../testing/client.tsx';
+import { openClient, requestsTo } from '../../testing/client.tsx';
 import { pass, press } from '../../testing/user.ts';
 import { startLanguages } from '../i18n.ts';
 
@@ -14,7 +14,6 @@ const PLACES = [
 ] as const;
 const answer = async (name: string) =>
   void fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name }));
-const wasAsked = (path: string) => simulation.journal().some((request) => request.path === path);
 
 test.each(PLACES)('a new version that is offered on %s can be put off or installed', async (_place, page, offer) => {
   openClient({ scene: 'update' });
@@ -23,7 +22,7 @@ test.each(PLACES)('a new version that is offered on %s can be put off or install
   await screen.findByText('Version 1.1.0 is available (current: 1.0.0). Update now?');
   await answer('Cancel');
   await pass(1000);
-  expect([screen.queryByRole('dialog'), wasAsked('/start_update')]).toEqual([null, false]);
+  expect([screen.queryByRole('dialog'), requestsTo('/start_update')]).toEqual([null, []]);
 
   await press(offer);
   await answer('Update');
@@ -44,7 +43,7 @@ test.each(PLACES)('a download that was started on %s can be cancelled', async (_
   await answer('Cancel Update');
   await screen.findByText('Update cancelled. Reloading...');
   await pass(1000);
-  expect([wasAsked('/cancel_update'), restart.mock.calls.length]).toEqual([true, 1]);
+  expect([requestsTo('/cancel_update').length, restart.mock.calls.length]).toEqual([1, 1]);
 });
 
 test.each(PLACES)(

@@ -1,12 +1,12 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react';
 import { beforeAll, expect, test } from 'vitest';
-import { openClient } from '../../../testing/client.tsx';
+import { openClient, requestsTo } from '../../../testing/client.tsx';
 import { pass, press } from '../../../testing/user.ts';
 import { startLanguages } from '../../i18n.ts';
 
 beforeAll(startLanguages);
 
-const answers = () => simulation.journal().flatMap(({ path, json }) => (path === '/rdp/respond' ? [json] : []));
+const answers = () => requestsTo('/rdp/respond').map(({ json }) => json);
 const isClosed = () => waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
 
 test.each([
