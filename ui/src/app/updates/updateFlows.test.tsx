@@ -14,6 +14,11 @@ const PLACES = [
 ] as const;
 const answer = async (name: string) =>
   void fireEvent.click(within(await screen.findByRole('dialog')).getByRole('button', { name }));
+const startUpdate = async (page: string, offer: string) => {
+  await press(page);
+  await press(offer);
+  await answer('Update');
+};
 
 test.each(PLACES)('a new version that is offered on %s can be put off or installed', async (_place, page, offer) => {
   openClient({ scene: 'update' });
@@ -36,9 +41,7 @@ test.each(PLACES)('a new version that is offered on %s can be put off or install
 
 test.each(PLACES)('a download that was started on %s can be cancelled', async (_place, page, offer) => {
   openClient({ scene: 'update' });
-  await press(page);
-  await press(offer);
-  await answer('Update');
+  await startUpdate(page, offer);
   await screen.findByText('25%');
   await answer('Cancel Update');
   await screen.findByText('Update cancelled. Reloading...');
@@ -51,9 +54,7 @@ test.each(PLACES)(
   async (_place, page, offer) => {
     openClient({ scene: 'update' });
     simulation.rule({ on: '/start_update', reply: { body: { status: 'started' } } });
-    await press(page);
-    await press(offer);
-    await answer('Update');
+    await startUpdate(page, offer);
     await pass(9000);
     expect(within(screen.getByRole('dialog')).queryByText('Close')).toBeNull();
     await pass(2000);
@@ -64,9 +65,7 @@ test.each(PLACES)(
 
 test.each(PLACES)('a download that was started on %s fails if the backend crashes', async (_place, page, offer) => {
   openClient({ scene: 'update' });
-  await press(page);
-  await press(offer);
-  await answer('Update');
+  await startUpdate(page, offer);
   await screen.findByText('25%');
   simulation.crash('Out of memory');
   await screen.findByText('Update failed');
