@@ -15,6 +15,15 @@ let stored: Record<string, unknown>[];
 let unlocked: () => Promise<void>;
 const expectStored = (entries: unknown[]) => waitFor(() => expect(stored).toMatchObject(entries));
 const write = (label: RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const sealed = (text: string) => ({ cipherText: btoa(text), kyberCiphertext: 'k' });
+const sealInBackend = () => {
+  fake.backend('/widgets/crypto/encrypt', ({ json }: EndpointRequest) => ({
+    secret: sealed((json as { plaintext: string }).plaintext),
+  }));
+  fake.backend('/widgets/crypto/decrypt', ({ json }: EndpointRequest) => ({
+    plaintext: atob((json as { secret: ReturnType<typeof sealed> }).secret.cipherText),
+  }));
+};
 
 beforeAll(startLanguages);
 beforeAll(() => {
@@ -356,15 +365,6 @@ test('deleting all notes in another window clears the screen, without another re
 const choose = async (action: string) => {
   await press('More actions');
   fireEvent.click(await screen.findByRole('menuitem', { name: action }));
-};
-const sealed = (text: string) => ({ cipherText: btoa(text), kyberCiphertext: 'k' });
-const sealInBackend = () => {
-  fake.backend('/widgets/crypto/encrypt', ({ json }: EndpointRequest) => ({
-    secret: sealed((json as { plaintext: string }).plaintext),
-  }));
-  fake.backend('/widgets/crypto/decrypt', ({ json }: EndpointRequest) => ({
-    plaintext: atob((json as { secret: ReturnType<typeof sealed> }).secret.cipherText),
-  }));
 };
 const importFile = async (content: string) => {
   fake.host('pick-file', () => '/home/ana/logins.csv');
