@@ -202,6 +202,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
 
   /** Selects the new profile, unless the VPN is in use. */
   const finish = async (target: CertificateOption, record: AccessProfileRecord, { bootstrap }: StartupData) => {
+    const isCurrent = followStep();
     const identity: ProfileIdentity = {
       email: target.email,
       companyid: target.companyid,
@@ -216,6 +217,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       );
       await startup.refreshStartupData();
     }
+    if (!isCurrent()) return;
     showMain();
     if (asksForMfa(record)) onNewQr(identity, t('shell.profiles.qr.title', { name: profileStem(identity.profile) }));
   };
