@@ -35,7 +35,7 @@ const host = await startHost({
   acquireInstanceLock,
   startBrowser,
   openPlatform: async (options) => (await import('../platform/platform.ts')).openPlatform(options),
-  relaunch,
+  relaunch: () => relaunch(launch.folder),
   exit: process.exit,
   tellFailure: tell,
 }).catch(startOver);
@@ -47,7 +47,7 @@ async function startOver(error: Error): Promise<never> {
   // A restart would not provide what the desktop lacks.
   const isLasting = error instanceof PlatformError;
   log.logStartup(isLasting ? error.message : `ended by ${error.stack ?? error}`);
-  if (!isLasting && deservesRelaunch(env)) relaunch();
+  if (!isLasting && deservesRelaunch(env)) relaunch(launch.folder);
   else await tell(error.message).catch(() => {});
   process.exit(1);
 }
