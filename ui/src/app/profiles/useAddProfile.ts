@@ -217,8 +217,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       );
       await startup.refreshStartupData();
     }
-    if (!isCurrent()) return;
-    showMain();
+    if (isCurrent()) showMain();
     if (asksForMfa(record)) onNewQr(identity, t('shell.profiles.qr.title', { name: profileStem(identity.profile) }));
   };
 
