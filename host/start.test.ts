@@ -14,7 +14,7 @@ import { startHost } from './start.ts';
 import { createFakeServices } from './testing/fakeServices.ts';
 
 /** Leaves lists unanswered, but tells how many it has received, and the id of its process. */
-const BACKEND = `#!${process.execPath}
+const BACKEND = `#!/usr/bin/env -S "${process.execPath}"
 let lists = 0;
 require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
   const { requestId, path } = JSON.parse(line);

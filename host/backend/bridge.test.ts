@@ -173,7 +173,7 @@ test('a backend that cannot be started is retried with increasing delays, and fi
 
 test('a backend that is being updated is started after the update', async () => {
   command = { ...command, command: join(services.dir, 'backend'), args: [] };
-  writeFileSync(command.command, `#!${process.execPath}\n${BACKEND}`, { mode: 0o755 });
+  writeFileSync(command.command, `#!/usr/bin/env -S "${process.execPath}"\n${BACKEND}`, { mode: 0o755 });
   const update = openSync(command.command, 'r+');
   await expect(bridge.sendPythonRequest({})).rejects.toThrow('before request 1 completed');
   closeSync(update);
