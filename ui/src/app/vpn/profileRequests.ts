@@ -15,7 +15,7 @@ import {
   readTwice,
   refusalText,
 } from '../requests.ts';
-import { profileStem } from './profileText.ts';
+import { cleanText, profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
 const log = createPageLog('profile-page');
@@ -149,7 +149,8 @@ export const startMicrosoftAdAuth = (): void => bridgeFunction('startAdAuth', 'T
 export async function importOvpnProfile(file: File): Promise<void> {
   const part: UploadFilePart = {
     field: 'certificate',
-    filename: file.name || 'profile.ovpn',
+    // The profile is later requested by this form of its name.
+    filename: cleanText(file.name) || 'profile.ovpn',
     content_type: file.type || 'application/octet-stream',
     data: await readFileAsBase64(file),
   };
