@@ -40,6 +40,7 @@ test('passwords are imported unchanged, or refused and counted', () => {
     'damaged,d.example,,p\ufffdw',
     'empty,e.example,,',
     ',only.example,,pw',
+    'The printer on the second floor,,,pw',
   ].join('\n');
   const { format, entries, refused } = parsePasswordImport(t, text, 7);
   expect([format, refused]).toEqual(['browser', 3]);
@@ -47,7 +48,9 @@ test('passwords are imported unchanged, or refused and counted', () => {
     ['A name of more than 24 l', 12],
     ['full', 512],
     ['only.example', 2],
+    ['The printer on the secon', 2],
   ]);
+  expect(entries.at(-1)?.url).toBe('The printer on the second floor');
   expect(entries[0]).toMatchObject({
     url: 'https://a.example',
     username: 'ana',

@@ -47,8 +47,9 @@ const DAMAGED = '\ufffd';
 
 /** Null if the password cannot be stored unchanged. */
 function importedPasswordEntry(t: TFunction, record: CsvRecord, source: string, now: number): ImportedEntry | null {
-  const name = first(record, 'name', 'label', 'title', 'website', 'login_uri', 'url');
-  const label = cutText((name || t('widgets.content.passwordVault.importedPasswordLabel')).trim(), LIMITS.label);
+  const named = first(record, 'name', 'label', 'title', 'website', 'login_uri', 'url');
+  const name = (named || t('widgets.content.passwordVault.importedPasswordLabel')).trim();
+  const label = cutText(name, LIMITS.label);
   const password = passwordIn(record);
   if (!label || !password || password.length > LIMITS.password || password.includes(DAMAGED)) return null;
   return {
@@ -56,7 +57,8 @@ function importedPasswordEntry(t: TFunction, record: CsvRecord, source: string, 
     label,
     password,
     username: first(record, 'login_username', 'username', 'email', 'login').trim(),
-    url: first(record, 'login_uri', 'url', 'website').trim(),
+    // Without an address, the rest of a long name would be lost.
+    url: first(record, 'login_uri', 'url', 'website').trim() || (label === name ? '' : name),
     notes: first(record, 'notes', 'note').trim(),
     source,
     createdAt: now,
