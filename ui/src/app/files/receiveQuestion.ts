@@ -18,16 +18,14 @@ export function parseQkdReceiveMessage(text: string): TransferQuestion {
   return parseTransferQuestion(text) ?? unknown;
 }
 
-const NAME_LENGTH = 20;
-
 /** Removes the middle of a long name. The start, the end and the extension remain. */
 export function shortenFileName(path: string): string {
   const name = fileNameOfPath(path);
   const dot = name.lastIndexOf('.');
   const hasExtension = dot > 0 && dot < name.length - 1;
-  const stem = hasExtension ? name.slice(0, dot) : name;
-  if (stem.length <= NAME_LENGTH) return name;
-  return `${stem.slice(0, NAME_LENGTH - 3)}...${stem.slice(-3)}${hasExtension ? name.slice(dot) : ''}`;
+  const [stem, extension] = hasExtension ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+  // The flag "u" keeps emoji whole.
+  return stem.replace(/^(.{17}).+(.{3})$/su, '$1...$2') + extension;
 }
 
 /** Corrects wrongly encoded characters and double backslashes in a path from the backend. */

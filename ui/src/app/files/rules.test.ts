@@ -145,6 +145,7 @@ test('a question in an unknown format is read as far as possible', () => {
 
 test('long names are shortened, and wrongly encoded paths are corrected', () => {
   expect(shortenFileName('/tmp/A very long name of forty characters.pdf')).toBe('A very long name ...ers.pdf');
+  expect(shortenFileName('Pictures of Rome😀😀, by Ana.zip')).toBe('Pictures of Rome😀...Ana.zip');
   expect(['short.pdf', '.profile-of-somebody-else'].map(shortenFileName)).toEqual([
     'short.pdf',
     '.profile-of-someb...lse',
