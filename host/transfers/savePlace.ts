@@ -26,7 +26,8 @@ export function freePlace(folder: string, fileName: string, promised: readonly P
     lstatSync(path, { throwIfNoEntry: false }) !== undefined;
   let place = folder;
   for (let number = 2; fileName && isTaken(join(place, fileName)); number += 1) {
-    place = join(folder, `${fileName} (${number})`);
+    // The longest possible name would leave no space for the number.
+    place = join(folder, `${[...fileName].slice(0, 60).join('')} (${number})`);
     mkdirSync(place, { recursive: true });
   }
   return place;
