@@ -9,7 +9,7 @@ import { toastStore } from '../kit/toast.ts';
 import { shownError } from '../shownError.ts';
 import { useStore } from '../store.ts';
 import type { IncomingTransfer } from './incomingTransfer.ts';
-import { type QkdReceiveRequest, repairPathText, shortenFileName } from './receiveQuestion.ts';
+import { type QkdReceiveRequest, shortenFileName } from './receiveQuestion.ts';
 import './dialogs.css';
 
 /** The dialogs about files from colleagues. They appear on every page. */
@@ -43,7 +43,7 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
   const [folder, setFolder] = useState('');
   const [picking, setPicking] = useState(false);
   useEffect(() => {
-    const adopt = (path: string) => setFolder((chosen) => chosen || repairPathText(path));
+    const adopt = (path: string) => setFolder((chosen) => chosen || path);
     globalThis.desktopBridge?.getDownloadsPath?.().then(adopt, () => {});
   }, []);
   const change = async () => {
@@ -51,7 +51,7 @@ function IncomingTransferConsentModal({ question, onAnswer }: ConsentProps) {
     const chosen = await globalThis.desktopBridge?.pickDirectory?.(folder).catch((error) => {
       toastStore.show(shownError(error, t('files.notice.failed')), { tone: 'error' });
     });
-    if (chosen) setFolder(repairPathText(chosen));
+    if (chosen) setFolder(chosen);
     setPicking(false);
   };
   const decline = () => onAnswer(false, folder);

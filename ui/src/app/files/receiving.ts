@@ -106,7 +106,7 @@ export function reduceReceiving(state: ReceivingState, event: ReceivingEvent): R
       const { promptText } = question;
       const answer: ReceivingEffect = {
         type: 'answer',
-        answer: { decision: accept ? 'Y' : 'N', save_path: folder.trim(), promptText },
+        answer: { decision: accept ? 'Y' : 'N', save_path: folder, promptText },
       };
       if (!accept) return become({ question: null }, answer);
       const progress = progressAtStart(bytesOf(question.size) ?? 0);

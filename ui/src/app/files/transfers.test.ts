@@ -116,7 +116,7 @@ const PROMPT = 'From: LNX-2, File: a.pdf, Size: 1,024';
 const OTHER = 'From: LNX-3, File: b.pdf, Size: 5';
 const ask = (prompt: string): ReceivingEvent => ({ type: 'asked', prompt, at: 0 });
 const asked = ask(`${PROMPT} `);
-const yes: ReceivingEvent = { type: 'answered', accept: true, folder: ' /tmp ', at: 500, accountKey: 'ana' };
+const yes: ReceivingEvent = { type: 'answered', accept: true, folder: '/tmp', at: 500, accountKey: 'ana' };
 const said = (text: string, prompt?: string): ReceivingEvent => ({ type: 'line', line: text, prompt });
 const SAVED = said('File saved to: /tmp/a.pdf');
 const stop: ReceivingEvent = { type: 'cancel' };
