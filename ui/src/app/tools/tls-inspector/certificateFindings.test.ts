@@ -35,6 +35,9 @@ test('an untrusted certificate is reported for one reason only', () => {
   const unknown = [{ id: 'untrusted', concern: 'danger', problemNote: ' (CODE)' }];
   expect(findingsOf(untrusted)).toEqual(unknown);
   expect(findingsOf(untrusted, { names: [], notAfter: null })).toEqual(unknown);
+  const address = { trusted: false, host: '192.0.2.1' };
+  expect(findingsOf({ ...address, problem: 'CODE' })).toEqual(unknown);
+  expect(findingsOf({ ...address, problem: 'ERR_TLS_CERT_ALTNAME_INVALID' })).toMatchObject([{ id: 'mismatch' }]);
   expect(findingsOf(untrusted, { selfSigned: true }, -48)).toEqual([{ id: 'expired', concern: 'danger', count: 2 }]);
 });
 

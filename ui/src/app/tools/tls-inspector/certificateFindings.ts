@@ -59,7 +59,11 @@ function trustFinding({ trusted, host, problem }: TlsReport, leaf: CertificateSu
   if (trusted || (daysLeft(leaf, now) ?? 0) < 0) return null;
   if (leaf.selfSigned) return finding('selfSigned', 'danger', UserIcon);
   const { names, displayName } = leaf;
-  if (names.length > 0 && !names.some((name) => certNameMatchesHost(name, host))) {
+  // The certificate may also cover addresses, which are not among the names.
+  const isCovered = /^[\d.]+$/.test(host)
+    ? problem !== 'ERR_TLS_CERT_ALTNAME_INVALID'
+    : names.some((name) => certNameMatchesHost(name, host));
+  if (names.length > 0 && !isCovered) {
     return finding('mismatch', 'danger', MaskIcon, { name: names[0] || displayName, host });
   }
   return finding('untrusted', 'danger', ShieldOffIcon, { problemNote: problem && ` (${problem})` });
