@@ -274,6 +274,9 @@ test('changes of the schedule are saved, and undone if that fails', async () => 
   await pass();
   expect(screen.getByRole('alert').textContent).toBe('The disk is full.');
   expect(screen.getAllByText('On — a Full Check runs every week')).toHaveLength(2);
+  cleanup();
+  await open();
+  expect(screen.getByRole<HTMLButtonElement>('switch').disabled).toBe(true);
 });
 
 test('an error is cleared when the user goes to another view', async () => {

@@ -93,7 +93,7 @@ export const applyPcScanFindingAction = (id: string, action: PcScanFindingAction
 const awaitPcScanJob = (reply: JobReply, clock?: Clock) => awaitJob('GET /widgets/pc-scan/job', reply, clock);
 
 export const fetchPcScanSchedule = () =>
-  calling(async () => readSchedule(await fetchEndpointRecord('GET /widgets/pc-scan/schedule')));
+  calling(async () => readSchedule(requireSuccess(await fetchEndpointRecord('GET /widgets/pc-scan/schedule'))));
 
 /** Returns the schedule that the backend has saved. */
 export const savePcScanSchedule = (schedule: PcScanSchedule) =>
