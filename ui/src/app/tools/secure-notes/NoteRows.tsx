@@ -3,6 +3,7 @@ import { DeleteIcon, NoteIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
+import { useMinuteClock } from '../../notifications/useMinuteClock.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import { shortName } from '../entries/entryText.ts';
 import { useWaiting } from '../entries/useWaiting.ts';
@@ -18,6 +19,8 @@ interface NoteRowsProps {
 
 export function NoteRows({ found, addedId, texts, onOpen, onDelete }: NoteRowsProps) {
   const { t } = useTranslation();
+  // A pinned window stays open overnight, and what was "Today" is then "Yesterday".
+  useMinuteClock();
   return (
     <EntryRows
       entries={found}
