@@ -139,9 +139,16 @@ test('access without asking never looks off while it is on', async () => {
 });
 
 test('remembers in which quality this screen is shared', async () => {
-  await press(/^Stream quality.*Native$/);
-  fireEvent.click(await screen.findByText('Minimal'));
-  await pass(1000);
+  const choose = async () => {
+    await press(/^Stream quality.*Native$/);
+    fireEvent.click(await screen.findByText('Minimal'));
+    await pass(1000);
+  };
+  simulation.rule({ on: '/rdp/settings', times: 1, reply: { body: { error: 'Not now.' } } });
+  await choose();
+  screen.getByText('Not now.');
+  await choose();
+  expect(screen.queryByText('Not now.')).toBeNull();
   await openTool();
   await screen.findByText('Minimal');
 });
