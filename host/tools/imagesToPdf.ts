@@ -37,17 +37,19 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
   async function imagesToPdf(from: DesktopWindow, images: unknown, name: unknown): Promise<ImagesToPdfReply> {
     const usable = usableImages(images);
     if (usable.length === 0) return { ok: false, error: 'unreadable' };
-    const folder = await makeFolder(from);
+    let folder = '';
     try {
+      folder = await makeFolder(from);
       const title = pdfTitle(name);
       const path = join(folder, `${title}.pdf`);
       const page = join(folder, 'pages.html');
       await writeFile(page, pageHtml(usable, title));
       await print(pathToFileURL(page).href, path);
       return { ok: true, path };
-    } catch {
+    } catch (error) {
       folders.get(folder)?.();
-      return { ok: false, error: 'unreadable' };
+      const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
+      return { ok: false, error: isFull ? 'full' : 'unreadable' };
     }
   }
 

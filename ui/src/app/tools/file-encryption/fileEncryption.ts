@@ -135,7 +135,7 @@ export class FileEncryption {
     const { source, password: passphrase, outputFolder } = state;
     if (source?.kind === 'images') {
       const pdf = await ask('imagesToPdf', { images: source.paths, name: imagesName });
-      if (!pdf.ok) return { error: pdf.error === 'service' ? 'service' : 'image' };
+      if (!pdf.ok) return { error: pdf.error === 'service' || pdf.error === 'full' ? pdf.error : 'image' };
       run.temporaryPdf = String(pdf.path);
       this.#changeJob(run, { phase: 'work' });
     }
