@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { VpnStateEvent } from '../../../../contract/index.ts';
+import { UNANSWERED, type VpnStateEvent } from '../../../../contract/index.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../../testing/fakeBridge.ts';
 import { createFakeClock, type FakeClock } from '../../testing/fakeClock.ts';
 import { ConnectionController, type RuntimeInputs } from './connectionController.ts';
@@ -543,6 +543,14 @@ test('the error of a failed poll is shown until the next one succeeds', async ()
   await clock.advance(15_000);
   expect(now().lastError).toBe('Backend is busy');
   fake.backend('/check_logs', [{ ...log, connection: 'DISCONNECTED' }]);
+  await clock.advance(15_000);
+  expect(now().lastError).toBe('');
+
+  // A connect can also fail because the backend has crashed.
+  fake.backend('/command_vpn', () => Promise.reject(new Error(UNANSWERED.closed(1))));
+  await connect();
+  await clock.advance(5000);
+  expect(now()).toMatchObject({ statusTone: 'disconnected', lastError: UNANSWERED.closed(1) });
   await clock.advance(15_000);
   expect(now().lastError).toBe('');
 });

@@ -2,7 +2,7 @@
  * Follows the tunnel by the backend's pushes, by its logs, and by the start-up data. These reports arrive late and in
  * any order, so each is first checked for being outdated.
  */
-import { OWN_TEXTS, type VpnStatusEvent } from '../../../../contract/index.ts';
+import { OWN_TEXTS, type VpnStatusEvent, whyUnanswered } from '../../../../contract/index.ts';
 import type { Clock } from '../clock.ts';
 import type { PageLog } from '../pageLog.ts';
 import { errorText } from '../requests.ts';
@@ -173,7 +173,9 @@ export class StatusWatcher {
       log('Connection logs refresh failed', { failure }, 'warn');
       this.#state.change({ lastError: failure });
     } else {
-      if (this.#pollFailure && this.#pollFailure === state.lastError) this.#state.change({ lastError: '' });
+      // Commands can also fail because the backend does not answer, which is over now.
+      const isOver = state.lastError === this.#pollFailure || whyUnanswered(state.lastError);
+      if (isOver) this.#state.change({ lastError: '' });
       this.#onPolled(findMatchingConnectionLog(logs, state.context), onlyConnected, withDetails);
       this.#actions.logsRead(logs);
     }
