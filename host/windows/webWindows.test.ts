@@ -82,6 +82,8 @@ test('there is one window for the company drive, and its links open in the brows
   drive.minimize();
   open(main(), 'https://drive.example.com', 'drive');
   expect([newest(), drive.minimized, drive.focused]).toEqual([drive, false, true]);
+  for (const _ of [1, 2]) open(main(), 'https://drive.other-company.example', 'drive');
+  expect(drive.loads).toEqual(['https://drive.example.com', 'https://drive.other-company.example']);
 
   drive.options.onNewWindow?.(' https://intranet.example.com ');
   drive.options.onNewWindow?.('javascript:alert(1)');
