@@ -33,6 +33,7 @@ test.each([
 ])('asks the chosen colleague for a session: %s', async (choice, session_type, refuser, refusal) => {
   fireEvent.click(screen.getByRole('radio', { name: new RegExp(`^${choice}`) }));
   await pressAt('Carla Moreno', 'Request');
+  await openTool();
   await pressAt('Carla Moreno', 'Cancel');
   await screen.findByText('Request cancelled.');
   await pressAt(refuser, 'Request');

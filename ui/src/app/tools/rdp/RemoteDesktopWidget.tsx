@@ -18,10 +18,19 @@ import { SharingControls } from './SharingControls.tsx';
 import { createSharingSettings } from './sharingSettings.ts';
 import './rdp.css';
 
+/** The tool as it was last open. */
+let last: RemoteDesktop | null = null;
+
+/** A request goes on when the tool is closed, and the user may want to cancel it later. */
+function openRemoteDesktop(): RemoteDesktop {
+  if (!last?.getState().pendingPeer) last = createRemoteDesktop(systemClock);
+  return last;
+}
+
 /** Lists the computers of the company, and requests remote sessions with them. */
 export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
-  const [desktop] = useState(() => createRemoteDesktop(systemClock));
+  const [desktop] = useState(openRemoteDesktop);
   const [sharing] = useState(() => createSharingSettings(desktop, systemClock));
   useEffect(() => {
     const closed = new AbortController();

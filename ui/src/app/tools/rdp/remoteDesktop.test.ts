@@ -161,6 +161,18 @@ test('a request without an answer ends, even if the backend has forgotten it', a
   expect(state()).toMatchObject({ pendingPeer: '', error: expect.stringMatching(/did not answer in time/) });
 });
 
+test('a closed tool only waits for the answer to its request', async () => {
+  await desktop.request(bruno);
+  stop();
+  tell('session_denied');
+  expect(state().pendingPeer).toBe('');
+  await clock.advance(REFRESH_MS);
+  const { length } = fake.calls;
+  tell('session_started', { session_id: 's1' });
+  await clock.advance(REFRESH_MS);
+  expect([state().sessionId, fake.calls.length]).toEqual(['', length]);
+});
+
 test('sessions that are not allowed are not requested', async () => {
   desktop.chooseType('terminal');
   await desktop.request(carla);

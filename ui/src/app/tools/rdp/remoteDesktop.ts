@@ -114,6 +114,8 @@ export function createRemoteDesktop(clock: Clock) {
   let cancelled = false;
   /** That event has not arrived yet, but the user has already sent the next request. */
   let endIsLate = false;
+  /** Ends what `start` has begun. */
+  let end = () => {};
   /** The role of this computer in each session, except for its pending request. Final events do not contain it. */
   const roles = new Map<unknown, 'host' | 'viewer'>();
 
@@ -380,11 +382,15 @@ export function createRemoteDesktop(clock: Clock) {
     });
 
   function start(): () => void {
+    // The tool may have been closed and opened again during a request.
+    end();
+    let isOpen = true;
     let stopTimer = () => {};
     const tick = () => {
       stopTimer = clock.after(REFRESH_MS, tick);
       if (state().pendingPeer && clock.elapsed() - requestedAt > REQUEST_MS) denyRequest('consent_timeout');
-      void refresh('background');
+      if (isOpen) void refresh('background');
+      else if (!state().pendingPeer) end();
     };
     stopTimer = clock.after(REFRESH_MS, tick);
     void refresh();
@@ -393,7 +399,12 @@ export function createRemoteDesktop(clock: Clock) {
       (held) => held && learnRole(held),
       () => {},
     );
-    return endAll([on?.('rdp-session', onSessionEvent), on?.('rdp-policy-changed', onPolicy), () => stopTimer()]);
+    end = endAll([on?.('rdp-session', onSessionEvent), on?.('rdp-policy-changed', onPolicy), () => stopTimer()]);
+    return () => {
+      isOpen = false;
+      // A closed tool still has to learn the answer to its request.
+      if (!state().pendingPeer) end();
+    };
   }
 
   const readable: Readable<RemoteDesktopState> = { getState: store.getState, subscribe: store.subscribe };
