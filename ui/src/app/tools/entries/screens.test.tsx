@@ -591,6 +591,13 @@ test('an export warns first, contains all passwords, and only counts as done whe
   await screen.findByText(/^Exported plain CSV/);
   const table = 'name,url,username,password\nA,a.example,ana,"one, two"\nB,b.example,eve,three\n';
   expect(files).toEqual([table, expect.stringMatching(/^folder,/), table]);
+
+  await choose('Export CSV');
+  const close = await screen.findByText('Close');
+  fireEvent.click(screen.getByRole('button', { name: /^Browser CSV/ }));
+  fireEvent.click(close);
+  await act(unlocked);
+  expect(files).toHaveLength(3);
 });
 
 test.each([

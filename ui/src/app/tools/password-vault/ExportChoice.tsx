@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../i18n.ts';
 import { ExportIcon, FileTextIcon } from '../../kit/icons.ts';
@@ -22,8 +22,8 @@ const CHOICES: { layout: VaultCsvLayout; title: TextKey; copy: TextKey }[] = [
 ];
 
 interface ExportChoiceProps {
-  /** Returns an error message, or an empty text. */
-  onExport: (layout: VaultCsvLayout) => Promise<string>;
+  /** Returns an error message, or an empty text. The user can leave while the passwords are being decrypted. */
+  onExport: (layout: VaultCsvLayout, isCancelled: () => boolean) => Promise<string>;
   onClose: () => void;
 }
 
@@ -31,10 +31,15 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
   const { t } = useTranslation();
   const [message, setMessage] = useState('');
   const [busyWith, setBusyWith] = useState<VaultCsvLayout | null>(null);
+  const isCancelled = useRef(false);
+  const close = () => {
+    isCancelled.current = true;
+    onClose();
+  };
   const save = async (layout: VaultCsvLayout) => {
     setBusyWith(layout);
     setMessage('');
-    setMessage(await onExport(layout));
+    setMessage(await onExport(layout, () => isCancelled.current));
     setBusyWith(null);
   };
   return (
@@ -44,7 +49,7 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
           Icon={ExportIcon}
           title={t('widgets.content.passwordVault.exportTitle')}
           subtitle={t('widgets.content.passwordVault.exportBrand')}
-          onBack={onClose}
+          onBack={close}
           backLabel={t('widgets.content.passwordVault.backToList')}
         />
       }
@@ -52,7 +57,7 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
         <>
           <span className="tk-footer-copy">{t('widgets.content.passwordVault.exportWarning')}</span>
           <div className="tk-footer-actions">
-            <TkButton onClick={onClose}>{t('common.close')}</TkButton>
+            <TkButton onClick={close}>{t('common.close')}</TkButton>
           </div>
         </>
       }

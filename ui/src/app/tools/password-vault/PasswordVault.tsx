@@ -81,10 +81,10 @@ export default function PasswordVault({ onBack }: ToolScreenProps) {
     return '';
   }
 
-  async function exportPasswords(layout: VaultCsvLayout): Promise<string> {
+  async function exportPasswords(layout: VaultCsvLayout, isCancelled: () => boolean): Promise<string> {
     if (entries.length === 0) return t('widgets.content.passwordVault.noPasswordsToExport');
     try {
-      if (!(await exportPasswordsCsv(t, layout, entries, secrets))) return '';
+      if (!(await exportPasswordsCsv(t, layout, entries, secrets, isCancelled))) return '';
     } catch {
       return t('widgets.content.passwordVault.unableExport');
     }

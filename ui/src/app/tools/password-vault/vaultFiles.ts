@@ -30,11 +30,13 @@ export async function exportPasswordsCsv(
   layout: VaultCsvLayout,
   entries: readonly VaultEntry[],
   secrets: DecryptedSecrets,
+  isCancelled: () => boolean,
 ): Promise<boolean> {
   const { fileName, header, row } = EXPORT_LAYOUTS[layout];
   const rows = await fewAtATime(entries, async (entry) =>
     row({ ...entry, password: await secrets.decrypt(entry.secret) }),
   );
+  if (isCancelled()) return false;
   const save = bridgeFunction('saveTextFile', '');
   const answer = await save({
     title: t('widgets.content.passwordVault.exportDialogTitle'),
