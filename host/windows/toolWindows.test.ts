@@ -96,6 +96,15 @@ test('a tool window stays where the user puts it, but always on the screen', () 
   vi.advanceTimersByTime(300);
   expect(place(tool('pc-scan'))).toEqual([1420, 300]);
   expect(config().bounds['pc-scan'].x).toBe(1420);
+
+  // This display has no room for its full height.
+  services.platform.setDisplays({ workArea: { x: 0, y: 0, width: 1024, height: 560 } });
+  vi.advanceTimersByTime(1000);
+  tool('pc-scan').moveTo({ x: 300, y: 5 });
+  vi.advanceTimersByTime(300);
+  main().hide();
+  main().show();
+  expect(place(tool('pc-scan'))).toEqual([300, 5]);
 });
 
 test('docked tools follow the main window when it expands, minimised ones after they are restored', async () => {
@@ -168,7 +177,7 @@ test('a position on a disconnected display is moved to another one', () => {
     bounds: { 'pc-scan': { x: 2500, y: 100, width: 700, height: 650 } },
   });
   start();
-  expect(tool('pc-scan').bounds).toEqual({ x: 1220, y: 100, width: 700, height: 650 });
+  expect(tool('pc-scan').bounds).toEqual({ x: 0, y: 390, width: 700, height: 650 });
 });
 
 test('an invalid file is reported, and only overwritten after a change', () => {

@@ -100,7 +100,8 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     // After a change of scale, windows that were side by side could overlap.
     const isRescaled = scaleThen !== scale();
     const clamped = saved && clampToDisplay(isRescaled ? rescaled(saved, scaleThen) : saved);
-    if (clamped && !isRescaled && widgetBoundsAreRestorable(id, clamped)) return clamped;
+    // On another display than before, it could be out of sight behind the main window.
+    if (clamped && !isRescaled && rectSubstantiallyVisible(saved, workAreas())) return clamped;
     const size = clamped ?? floor;
     const main = mainBounds();
     const { workArea } = main ? displays.matching(main) : displays.primary();
@@ -111,13 +112,6 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
     });
     const { x, y } = slot ?? displays.primary().workArea;
     return clampToDisplay({ x, y, width: size.width, height: size.height });
-  }
-
-  function widgetBoundsAreRestorable(id: string, bounds: Rect): boolean {
-    const floor = widgetMinimumSize(id);
-    return (
-      bounds.width >= floor.width && bounds.height >= floor.height && rectSubstantiallyVisible(bounds, workAreas())
-    );
   }
 
   function closeWidgetWindow(toolId: string, { forget = false } = {}): boolean {
