@@ -4,7 +4,7 @@ import type { Rect } from '../../platform/types.ts';
 const SIZE = { width: 520, height: 720 };
 const GAP = 16;
 /** Room for the desktop's title bar above the page. */
-const TITLE_BAR = 40;
+export const TITLE_BAR = 40;
 
 /** Next to the main window, which explains what the sign-in is for, on the side with more room. */
 export function signInPlace(main: Rect, workArea: Rect): Rect {
