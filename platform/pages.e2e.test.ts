@@ -369,6 +369,20 @@ test('the paths of chosen and dropped files are available immediately; folders a
   );
 });
 
+test('a web page can accept dropped files anywhere in its window', async () => {
+  const path = join(real.folder, 'holiday.txt');
+  writeFileSync(path, 'words');
+  const listen = `accepted = [];
+    addEventListener('dragover', (event) => event.preventDefault());
+    addEventListener('drop', ({ dataTransfer }) => accepted.push(dataTransfer.files[0].name));`;
+  const window = await real.open(`<script>${listen}</script>`, { bridge: false });
+  const session = await sessionWith('accepted');
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 50, y: 100, data });
+  await eventually(async () => expect(await window.run('accepted')).toEqual(['holiday.txt']));
+});
+
 test('a hidden page can be printed, and determines the size of each sheet', async () => {
   const sheets = '<p>upright</p><p style="page: wide; break-before: page">wide</p>';
   const sizes = '@page { size: 2in 3in } @page wide { size: 4in 3in }';

@@ -79,11 +79,17 @@ export function installWindowBehaviour({
   for (const type of ['mousedown', 'mouseup'] as const)
     addEventListener(type, (event) => event.button > 2 && event.preventDefault());
   // If the page does not accept a dropped file, the browser would open it instead of the page.
-  addEventListener('dragover', (event) => {
+  const refuseFiles = (event: DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
     event.dataTransfer.dropEffect = 'none';
     event.preventDefault();
-  });
+  };
+  // A page may only accept them with a listener of its own on the window, so this one has to come last.
+  const comeLast = () => {
+    removeEventListener('dragover', refuseFiles);
+    addEventListener('dragover', refuseFiles);
+  };
+  addEventListener('dragover', comeLast, true);
 
   // ---- User interaction ----
 
