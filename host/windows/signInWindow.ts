@@ -2,7 +2,7 @@ import type { AuthResultPayload } from '../../contract/index.ts';
 import type { DesktopWindow } from '../../platform/types.ts';
 import { callBackend } from '../backend/callBackend.ts';
 import type { Services } from '../services.ts';
-import { openInBrowser } from './appWindow.ts';
+import { closeWhenEmpty, openInBrowser } from './appWindow.ts';
 import type { MainWindow } from './mainWindow.ts';
 import { signInPlace } from './signInPlace.ts';
 
@@ -35,6 +35,7 @@ export function createSignInWindow(services: Services, mainWindow: MainWindow) {
       },
       onNewWindow: (target) => void openInBrowser(services, target),
     });
+    closeWhenEmpty(window);
     authWindow = window;
     window.on('closed', () => {
       authWindow = null;

@@ -70,6 +70,10 @@ test('a sign-in that the backend cannot complete is reported as failed, and a ne
   );
   openAuthWindow('https://login.example.com/3');
   expect(services.platform.windows).toHaveLength(3);
+
+  newest().emit('navigated', { url: 'about:blank', mainFrame: true, sameDocument: false });
+  openAuthWindow('https://login.example.com/4');
+  expect(services.platform.windows).toHaveLength(4);
 });
 
 test('there is one window for the company drive, and its links open in the browser', async () => {
