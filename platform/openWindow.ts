@@ -98,6 +98,7 @@ export async function openWindow(
     idlePage: isBegun ? undefined : popup.firstPage,
     begunPage: isBegun ? options.url : undefined,
   });
+  popup.frames(page.followLinks);
   const paintBackground = (color: string) => {
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) });
     xWindow.setBackgroundColor(color);

@@ -2,12 +2,15 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { DevTools, Session } from './devtools.ts';
 import { windowBehaviour } from './page/windowBehaviour.ts';
 import { screenPixels } from './rects.ts';
-import type { Rect } from './types.ts';
+import { createSignal } from './signal.ts';
+import type { Rect, Subscribe } from './types.ts';
 import type { ParkedWindow, Parking } from './x11/parking.ts';
 
 /** A new browser window: hidden, empty, and possibly paused until its session lets it run. */
 interface Popup {
   session: Session;
+  /** The sessions of its frames from other sites. */
+  frames: Subscribe<Session>;
   /** Also the id of the page's main frame. */
   targetId: string;
   /** The page that the browser has already started to load. */
@@ -55,14 +58,15 @@ export function openPopups(
   let openerId: string | undefined;
 
   /** From now on, new frames and windows of this page are paused as well until they have been set up. */
-  const watch = (page: Session) => {
+  const watch = (page: Session, tellFrame: (frame: Session) => void) => {
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const part = session(sessionId);
-      watch(part);
+      watch(part, tellFrame);
       // A frame from another site has its own process, and needs the script separately.
       if (targetInfo.type === 'iframe') {
         part.tell('Page.enable');
         part.tell('Page.addScriptToEvaluateOnNewDocument', FRAME_BEHAVIOUR);
+        tellFrame(part);
       }
       part.tell('Runtime.runIfWaitingForDebugger');
     });
@@ -86,8 +90,10 @@ export function openPopups(
       return;
     }
     ours.add(targetId);
-    watch(page);
-    take({ session: page, targetId, close, ended: new Promise((resolve) => ends.set(sessionId, resolve)) });
+    const frames = createSignal<Session>();
+    watch(page, frames.raise);
+    const ended = new Promise<void>((resolve) => ends.set(sessionId, resolve));
+    take({ session: page, frames: frames.subscribe, targetId, close, ended });
   });
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
     forget(sessionId);
