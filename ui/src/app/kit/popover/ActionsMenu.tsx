@@ -39,6 +39,8 @@ interface ActionsMenuProps {
 export function ActionsMenu({ anchor, label, actions, className, onClose }: ActionsMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
   const button = useRef(anchor instanceof HTMLElement ? anchor : null);
+  /** The menu key opens the menu of a focused entry without a button. */
+  const [opener] = useState(() => button.current ?? document.activeElement);
   const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' });
 
   useLayoutEffect(() => {
@@ -59,7 +61,7 @@ export function ActionsMenu({ anchor, label, actions, className, onClose }: Acti
   }, [place]);
 
   const close = () => {
-    button.current?.focus({ preventScroll: true });
+    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
     onClose();
   };
   useEscapeKey(close);
