@@ -57,6 +57,7 @@ export function ChatView({ zivra }: { zivra: ZivraController }) {
         onWrite={zivra.write}
         onSend={zivra.send}
         hasProposal={state.proposal !== null}
+        isCovered={hasMenu}
         {...useComposerWords(state)}
       />
       {hasMenu && <ZivraMenu zivra={zivra} onClose={closeMenu} />}

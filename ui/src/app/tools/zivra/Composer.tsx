@@ -15,17 +15,20 @@ interface ComposerProps {
   disabled: boolean;
   /** A proposed action waits for the user's decision. */
   hasProposal: boolean;
+  /** The menu is open, and keeps the cursor while conversations are deleted in it. */
+  isCovered: boolean;
   onSend: (question: string) => void;
 }
 
 export function Composer(props: ComposerProps) {
-  const { conversationId, text, onWrite, placeholder, note, disabled, hasProposal, onSend } = props;
+  const { conversationId, text, onWrite, placeholder, note, disabled, hasProposal, isCovered, onSend } = props;
   const { t } = useTranslation();
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusAfterWork(disabled);
   useEffect(() => (hasProposal ? () => focusWhenLost(field.current) : undefined), [hasProposal]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only moves the cursor into the field when another conversation is opened
   useEffect(() => {
+    if (isCovered) return;
     field.current?.focus();
     field.current?.setSelectionRange(text.length, text.length);
   }, [conversationId]);

@@ -286,6 +286,8 @@ test('an earlier conversation can be continued, and only the chosen one is delet
   await press('Delete all conversations');
   await press('Delete');
   await act(settle);
+  // Behind the menu, the next Enter would send what is in the field.
+  expect(document.activeElement).not.toBe(screen.getByRole('textbox'));
   expect(kept(await openWindow())).toEqual([]);
 });
 
