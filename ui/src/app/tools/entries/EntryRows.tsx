@@ -19,8 +19,10 @@ export function EntryRows<Entry extends StoredEntry & { id: string }>(props: Ent
   const { entries, addedId, row, question, deleteLabel, onDelete } = props;
   const { t } = useTranslation();
   const [askedId, setAskedId] = useState<string>();
+  // The question takes the focus when it appears, so it must not appear again while the user searches or scrolls.
+  if (askedId && !entries.some(({ id }) => id === askedId)) setAskedId(undefined);
   return (
-    <LongList items={entries} keyOf={({ id }) => id} wantedKey={addedId}>
+    <LongList items={entries} keyOf={({ id }) => id} wantedKey={addedId ?? askedId ?? null}>
       {(entry) => {
         const isAsked = entry.id === askedId;
         return (

@@ -450,6 +450,19 @@ test('a search shows its first results, however far the list was scrolled', asyn
   expect(list.scrollTop).toBe(0);
 });
 
+test('a question that the search has hidden does not take the cursor later', async () => {
+  stored = ['Mine', 'Other'].map((title, at) => ({ id: title, title, secret: {}, createdAt: 2 - at }));
+  render(<SecureNotes widgetId="secure-notes" />);
+  await screen.findByText('Mine');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Remove note' })[0] as HTMLElement);
+  const search = screen.getByLabelText(/^Search/);
+  search.focus();
+  write(/^Search/, 'other');
+  write(/^Search/, '');
+  await screen.findByText('Mine');
+  expect(document.activeElement).toBe(search);
+});
+
 test('a note from another window can be found by its text', async () => {
   const note = { id: '1', title: 'Mine', secret: sealed('old'), createdAt: 1 };
   stored = [note];
