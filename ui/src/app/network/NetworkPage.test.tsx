@@ -189,7 +189,10 @@ test('many gateways can be filtered, and the arrow keys stop at the ends', () =>
   expect([isLeft, screen.queryByRole('listbox')]).toEqual([false, null]);
 
   fireEvent.click(screen.getByRole('button', { name: 'Gateway: Oslo' }));
+  const list = screen.getByRole('listbox');
+  list.scrollTop = 50;
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'frank' } });
+  expect(list.scrollTop).toBe(0);
   fireEvent.keyDown(window, { key: 'Escape' });
   // For example the log beside the menu, when it gets a new line.
   fireEvent.scroll(power());

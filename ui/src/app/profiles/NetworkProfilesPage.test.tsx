@@ -47,6 +47,15 @@ async function open(rawStatusLabel: TunnelStatus, startupData = startup(), signI
 const press = (role: string, name: string) => act(async () => fireEvent.click(screen.getByRole(role, { name })));
 const paths = () => fake.calls.map((call) => call.path).filter((path) => path !== '/has_local_ad_login');
 
+test('a search among many profiles begins at its first result', async () => {
+  const all_user_data = Array.from({ length: 20 }, (_, at) => profile(`Office ${at}`));
+  await open('DISCONNECTED', { ...startup(), appVariables: { all_user_data } });
+  const list = screen.getByRole('list', { name: 'Network Access Profiles' });
+  list.scrollTop = 50;
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'office' } });
+  expect(list.scrollTop).toBe(0);
+});
+
 test('the profile is not changed if the VPN cannot be disconnected', async () => {
   await open('CONNECTED');
   await press('button', 'Open actions for Home');

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { EmptyState } from '../kit/EmptyState.tsx';
 import { AccountsIcon, AddIcon, DeleteIcon, MoreIcon, NetworkIcon, QrCodeIcon, SuccessIcon } from '../kit/icons.ts';
@@ -29,6 +29,7 @@ export function ProfileList(props: ProfileListProps) {
   const { cards, busy, connected, onOpenAccounts, onAdd, onSelect, onDelete, onOpenQr } = props;
   const { t } = useTranslation();
   const [filter, setFilter] = useState('');
+  const list = useRef<HTMLUListElement>(null);
   const [menu, setMenu] = useState<{ card: ProfileCard; anchor: HTMLElement } | null>(null);
   const hasFilter = cards.length > FILTER_ABOVE;
   const total = cards.length;
@@ -71,7 +72,10 @@ export function ProfileList(props: ProfileListProps) {
             autoComplete="off"
             spellCheck={false}
             value={filter}
-            onChange={(event) => setFilter(event.target.value)}
+            onChange={(event) => {
+              setFilter(event.target.value);
+              list.current?.scrollTo(0, 0);
+            }}
             onKeyDown={(event) => {
               if (event.key !== 'Escape' || !filter) return;
               event.preventDefault();
@@ -93,7 +97,7 @@ export function ProfileList(props: ProfileListProps) {
         />
       )}
       {shown.length > 0 && (
-        <ul className="profiles-grid" aria-label={t('shell.profiles.title')}>
+        <ul ref={list} className="profiles-grid" aria-label={t('shell.profiles.title')}>
           {shown.map((card) => (
             <li key={card.key} className={classNames('profile-card', card.isSelected && 'profile-card--selected')}>
               <button
