@@ -28,6 +28,9 @@ import './accounts.css';
 
 const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
 
+/** The list may be scrolled, and another message with a button may be above this one. */
+const showTop = (message: Element | null): void => message?.closest('.accounts-page')?.scrollTo(0, 0);
+
 /** The page on which the user selects, adds and removes accounts. */
 export function AccountGate() {
   const root = useRoot();
@@ -117,7 +120,7 @@ export function AccountGate() {
             </p>
           )}
           {error && (
-            <p className="accounts-error" role="alert">
+            <p ref={showTop} className="accounts-error" role="alert">
               {error}
             </p>
           )}
