@@ -200,6 +200,11 @@ test('long lists are divided into pages', async () => {
   fireEvent.click(last.getByRole('button', { name: 'Confirm' }));
   await settle();
   screen.getByText('21–40 / 40');
+
+  fireEvent.click(screen.getAllByRole('button', { name: 'Delete' })[0] as HTMLElement);
+  screen.getByText(/gone for good/);
+  await press('button', 'Newer');
+  expect(screen.queryByText(/gone for good/)).toBeNull();
 });
 
 test.each([
