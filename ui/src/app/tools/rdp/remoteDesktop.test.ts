@@ -61,6 +61,14 @@ test('a session or request that could not be ended stays, and the reason is show
   expect(state()).toMatchObject({ sessionId: 's1', error: 'The relay is gone', closing: false });
   tell('session_ended', { session_id: 's1' });
   expect(state().status).toBe('Session ended.');
+
+  tell('session_started', { session_id: 's2' });
+  fake.backend('/rdp/disconnect', () => {
+    tell('session_ended', { session_id: 's2' });
+    return { error: 'There is no such session' };
+  });
+  await desktop.endSession();
+  expect(state()).toMatchObject({ sessionId: '', error: '' });
 });
 
 test('a cancelled request is reported once, whether the answer or the event arrives first', async () => {

@@ -280,7 +280,11 @@ export function createRemoteDesktop(clock: Clock) {
     const { sessionId } = state();
     if (!sessionId) return;
     await close(
-      () => disconnectRdpSession(sessionId),
+      () =>
+        disconnectRdpSession(sessionId).catch((error) => {
+          // The user may have ended it in its window as well, or the colleague was faster.
+          if (state().sessionId === sessionId) throw error;
+        }),
       () => {
         sessionNews += 1;
         if (state().sessionId !== sessionId) return;
