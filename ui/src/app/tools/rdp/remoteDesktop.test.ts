@@ -163,10 +163,13 @@ test("a colleague's session with this computer does not end its own request", as
 
 test('a request without an answer ends, even if the backend has forgotten it', async () => {
   await desktop.request(bruno);
+  // The computer goes offline, but the user can only cancel the request in the list.
+  list = { peers: [carla] };
   await clock.advance(70_000);
-  expect(state().pendingPeer).toBe('b');
+  expect(state()).toMatchObject({ pendingPeer: 'b', peers: [{ device_id: 'c' }, { device_id: 'b' }] });
   await clock.advance(20_000);
   expect(state()).toMatchObject({ pendingPeer: '', error: expect.stringMatching(/did not answer in time/) });
+  expect(state().peers).toHaveLength(1);
 });
 
 test('a closed tool only waits for the answer to its request', async () => {

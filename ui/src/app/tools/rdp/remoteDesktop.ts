@@ -184,7 +184,10 @@ export function createRemoteDesktop(clock: Clock) {
   }
 
   function takeList(list: RdpPeerList): void {
-    const { peers, policyBlocked, terminalPolicyBlocked, components, diagnostics } = list;
+    const { policyBlocked, terminalPolicyBlocked, components, diagnostics } = list;
+    // A computer that goes offline while it is being asked stays in the list, where the user can cancel the request.
+    const isAsked = ({ device_id }: RdpPeer) => device_id === state().pendingPeer;
+    const peers = list.peers.some(isAsked) ? list.peers : [...list.peers, ...state().peers.filter(isAsked)];
     const brokerError = policyBlocked ? '' : rdpBrokerErrorText(t, list.error);
     const note = policyBlocked ? '' : list.note;
     // Keeping the same array avoids rendering the list again.
