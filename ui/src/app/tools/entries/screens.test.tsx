@@ -611,6 +611,12 @@ test('an export warns first, contains all passwords, and only counts as done whe
   fireEvent.click(close);
   await act(unlocked);
   expect(files).toHaveLength(3);
+
+  await choose('Export CSV');
+  await press(/^Browser CSV/);
+  cleanup();
+  await unlocked();
+  expect(files).toHaveLength(3);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextKey } from '../../i18n.ts';
 import { ExportIcon, FileTextIcon } from '../../kit/icons.ts';
@@ -32,10 +32,13 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
   const [message, setMessage] = useState('');
   const [busyWith, setBusyWith] = useState<VaultCsvLayout | null>(null);
   const isCancelled = useRef(false);
-  const close = () => {
-    isCancelled.current = true;
-    onClose();
-  };
+  // Also when the user opens another page instead.
+  useEffect(
+    () => () => {
+      isCancelled.current = true;
+    },
+    [],
+  );
   const save = async (layout: VaultCsvLayout) => {
     setBusyWith(layout);
     setMessage('');
@@ -49,7 +52,7 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
           Icon={ExportIcon}
           title={t('widgets.content.passwordVault.exportTitle')}
           subtitle={t('widgets.content.passwordVault.exportBrand')}
-          onBack={close}
+          onBack={onClose}
           backLabel={t('widgets.content.passwordVault.backToList')}
         />
       }
@@ -57,7 +60,7 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
         <>
           <span className="tk-footer-copy">{t('widgets.content.passwordVault.exportWarning')}</span>
           <div className="tk-footer-actions">
-            <TkButton onClick={close}>{t('common.close')}</TkButton>
+            <TkButton onClick={onClose}>{t('common.close')}</TkButton>
           </div>
         </>
       }
