@@ -54,6 +54,11 @@ test('shows whether threats are stopped and how many need a review, and leads to
   await screen.findByRole('switch', { name: 'Real-time protection', checked: false });
   await press('Home');
   await card('Off');
+  // The user does not wait until the change is done.
+  await press(/^Real-time protection/);
+  fireEvent.click(await screen.findByRole('switch', { name: 'Real-time protection' }));
+  await press('Home');
+  await card('On');
 
   // It may have been turned on elsewhere, so nothing is said about it.
   await press('Network');

@@ -9,6 +9,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { FailureNotice } from '../failureNotice.ts';
 import { type ListPage, readListPage } from '../listPage.ts';
 import type { SentEntry } from '../protectionService.ts';
+import { CHANGED_ELSEWHERE } from '../useWhileSeen.ts';
 import {
   fetchProtectionCategories,
   fetchProtectionHistory,
@@ -66,6 +67,7 @@ export class ProtectionController {
     events: null,
   });
   #clock: Clock;
+  #isSeen = false;
   #round = 0;
   #eventsRound = 0;
   /** For each request, the round of its newest answer. */
@@ -78,7 +80,13 @@ export class ProtectionController {
     this.state = this.#state;
   }
 
-  watch = (): undefined => void this.#load();
+  watch = (): (() => void) => {
+    this.#isSeen = true;
+    void this.#load();
+    return () => {
+      this.#isSeen = false;
+    };
+  };
 
   async #load(): Promise<void> {
     const round = ++this.#round;
@@ -129,6 +137,8 @@ export class ProtectionController {
     this.#change({ pending: new Set(this.#now.pending).add(id) });
     this.failures.clear();
     await this.failures.attempt('change', work);
+    // The pages that are shown by now have read what was true before.
+    if (!this.#isSeen) globalThis.window?.dispatchEvent(new Event(CHANGED_ELSEWHERE));
     await this.#load();
     const pending = new Set(this.#now.pending);
     pending.delete(id);
