@@ -47,7 +47,7 @@ export const IDLE_CONNECT_PROGRESS: ConnectProgress = {
   failed: false,
 };
 
-/** Starts with the gateway's stage, because the backend accepts requests immediately. */
+/** Starts with the gateway's stage, because the backend usually accepts requests immediately. */
 export const firstAttempt = (): ConnectProgress => ({
   ...IDLE_CONNECT_PROGRESS,
   active: true,

@@ -318,6 +318,18 @@ test('a connect also works with a slow backend, and shows its stages', async () 
   expect(now().actionPending).toBe(false);
 });
 
+test('the gateway has its whole time after a busy backend has accepted the connect', async () => {
+  begin();
+  const answer = held('/command_vpn');
+  await connect();
+  await clock.advance(4000);
+  answer.resolve({});
+  await clock.advance(4900);
+  expect(now().connectProgress.failed).toBe(false);
+  await clock.advance(100);
+  expect(now().lastError).toBe('Gateway unreachable.');
+});
+
 test('a connect that the backend drops without a reason fails at the time limit', async () => {
   begin();
   await connect();

@@ -286,7 +286,8 @@ export class ConnectionController implements NetworkRuntime {
     if (reply && isQrImageReply(reply)) return this.#showConnectQr(command);
     // A poll from before the backend accepted the connect may report the previous attempt.
     this.#watcher.discardPoll();
-    this.#state.change({ actionPending: false });
+    // A busy backend may have taken seconds, during which the gateway was not even asked.
+    this.#state.change({ actionPending: false, progress: rearmStage(this.#state.getState().progress) });
   }
 
   /** Before the first connect of a profile, the user has to scan its QR code. */
