@@ -167,3 +167,13 @@ test('an alert disappears once the decision of the user was carried out', async 
     expect(requestsTo('/widgets/protection-rules/alert').at(-1)?.json).toEqual({ id, action: decision });
   }
 });
+
+test('a file that is moved to quarantine from an alert also appears in the tool that is open', async () => {
+  openClient();
+  await press('Tools');
+  await press(/^Open Protection Rules/);
+  await screen.findByRole('tab', { name: 'Quarantine 1' });
+  simulation.protectionRules.alert('suspicious');
+  fireEvent.click(within(await screen.findByRole('alert')).getByRole('button', { name: 'Quarantine' }));
+  await screen.findByRole('tab', { name: 'Quarantine 2' });
+});
