@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
+import { shownName } from '../../../../contract/index.ts';
 import { counted } from '../counted.ts';
 import { formatBytes } from '../kit/bytes.ts';
 import { classNames } from '../kit/tones.ts';
@@ -144,7 +145,7 @@ function SendPanel({ files, onBrowse }: PanelProps) {
   };
   if (phase === 'idle') return null;
   const { state, ...look } = looks[phase];
-  const label = [isolate(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)]
+  const label = [shownName(fileName) || t('files.panel.theSelectedFile'), size && isolate(size)]
     .filter(Boolean)
     .join(' · ');
   return (
@@ -212,7 +213,7 @@ function ReceivePanel({ transfer, place, incoming }: ReceivePanelProps) {
       items={[
         {
           key: 'file',
-          label: [isolate(fileName) || t('files.panel.aFile'), isolate(size)].filter(Boolean).join(' · '),
+          label: [shownName(fileName) || t('files.panel.aFile'), isolate(size)].filter(Boolean).join(' · '),
           percent: percent ?? 0,
           state: phase === 'cancelled' ? t('files.status.cancelled') : underWay,
         },
@@ -245,7 +246,7 @@ function DrivePanel({ files, onBrowse }: PanelProps) {
       status={isDone ? t('files.panel.sharedStatus') : `${isolate(fileName)} · ${isolate(formatBytes(fileSize))}`}
       itemsTitle={t('files.panel.recipients')}
       items={[
-        ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: isolate(name), ...shown })),
+        ...users.map((name) => ({ key: `user:${name}`, isUser: true, label: shownName(name), ...shown })),
         ...groups.map((name) => ({
           key: `group:${name}`,
           isUser: true,

@@ -45,7 +45,7 @@ export function ConnectionDetailsView() {
                 >
                   <dt>{typeof label === 'string' ? t(label) : label.fixed}</dt>
                   <dd>
-                    <bdi title={shown(from)}>{shown(from)}</bdi>
+                    <span title={shown(from)}>{shown(from)}</span>
                   </dd>
                 </div>
               ))}
