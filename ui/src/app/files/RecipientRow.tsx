@@ -23,9 +23,9 @@ interface RecipientRowProps {
 export function RecipientRow({ item, place, selected, recent, onSelect }: RecipientRowProps) {
   const { t } = useTranslation();
   const { name, direct, drive, group } = item;
-  // The number that distinguishes equal names can change, so the device is shown as well.
+  // The number that distinguishes equal names can change, so the device is shown as well. The end may be cut off.
   const device = direct && name !== direct.displayName && name !== direct.commonname && direct.commonname;
-  const detail = [direct?.email, device, drive?.group].filter(Boolean).join(' · ');
+  const detail = [device, direct?.email, drive?.group].filter(Boolean).join(' · ');
   return (
     <button
       type="button"
@@ -41,7 +41,11 @@ export function RecipientRow({ item, place, selected, recent, onSelect }: Recipi
           <strong>{shownName(name)}</strong>
           {recent && <UiChip tone="cyan">{t('files.filter.recent')}</UiChip>}
         </span>
-        {detail && <span className="tk-row__detail">{detail}</span>}
+        {detail && (
+          <span className="tk-row__detail" title={detail}>
+            {detail}
+          </span>
+        )}
         {group && <span className="tk-row__detail">{t('files.count.users', counted(group.count))}</span>}
       </span>
       {direct?.external && <UiChip>{t('files.compose.external')}</UiChip>}
