@@ -100,6 +100,11 @@ test('there is one window for the company drive, and its links open in the brows
   open(main(), 'http://help.example.com');
   expect(services.platform.windows).toHaveLength(5);
   expect(newest().options.minSize).toEqual({ width: 900, height: 468 });
+
+  services.platform.rescale();
+  const again = newest();
+  open(main(), 'https://drive.example.com', 'drive');
+  expect([newest(), again.loads]).toEqual([again, ['https://drive.example.com']]);
 });
 
 test('a page learns that a web window could not be opened', async () => {

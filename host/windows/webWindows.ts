@@ -44,8 +44,16 @@ export function createWebWindows(services: Services) {
     if (isDrive) {
       companyDriveWindow = window;
       companyDriveAddress = url;
-      window.on('closed', () => {
+      // All windows are closed then, for example when the user docks a laptop.
+      const stop = platform.onRescaled(() => {
+        const address = companyDriveAddress;
         companyDriveWindow = null;
+        void openUrlWindow(window.url, kind);
+        companyDriveAddress = address;
+      });
+      window.on('closed', () => {
+        stop();
+        if (companyDriveWindow === window) companyDriveWindow = null;
       });
     }
     return window.opened;
