@@ -86,8 +86,17 @@ test('there is one window for the company drive, and its links open in the brows
   drive.minimize();
   open(main(), 'https://drive.example.com', 'drive');
   expect([newest(), drive.minimized, drive.focused]).toEqual([drive, false, true]);
-  for (const _ of [1, 2]) open(main(), 'https://drive.other-company.example', 'drive');
+  const openOther = () => open(main(), 'https://drive.other-company.example', 'drive');
+  openOther();
   expect(drive.loads).toEqual(['https://drive.example.com', 'https://drive.other-company.example']);
+  // The user has stayed to save changes.
+  openOther();
+  drive.emit('navigated', { url: drive.url, mainFrame: true, sameDocument: false });
+  openOther();
+  expect(drive.loads).toHaveLength(3);
+  drive.emit('load-failed', { code: -102, description: 'ERR_CONNECTION_REFUSED', url: drive.url, mainFrame: true });
+  openOther();
+  expect(drive.loads).toHaveLength(4);
 
   drive.options.onNewWindow?.(' https://intranet.example.com ');
   drive.options.onNewWindow?.('javascript:alert(1)');
@@ -105,6 +114,11 @@ test('there is one window for the company drive, and its links open in the brows
   const again = newest();
   open(main(), 'https://drive.example.com', 'drive');
   expect([newest(), again.loads]).toEqual([again, ['https://drive.example.com']]);
+  openOther();
+  // The user has stayed.
+  again.load('https://drive.example.com');
+  services.platform.rescale();
+  expect(newest().url).toBe('https://drive.other-company.example');
 });
 
 test('a page learns that a web window could not be opened', async () => {
