@@ -439,6 +439,7 @@ test('the state of the computer is known after findings from an old page of the 
     await pass(1000);
     await press(name);
   }
+  expect(screen.queryByText('Done')).toBeNull();
   await pass(1000);
   await press('Ignore Once');
   await pass(100);

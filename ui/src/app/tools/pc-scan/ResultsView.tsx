@@ -36,7 +36,7 @@ export function ResultsView({ scan, onBack }: ScanViewProps) {
         hasOpenFindings ? (
           <DecisionFooter shown={shown} selection={selection} acting={acting} onApply={apply} />
         ) : (
-          <SettledFooter scan={scan} mode={about.mode} />
+          <SettledFooter scan={scan} mode={about.mode} isLoading={!findings && !isUnreadable} />
         )
       }
     >
@@ -134,20 +134,29 @@ function DecisionFooter({ shown, selection, acting, onApply }: DecisionFooterPro
   );
 }
 
-function SettledFooter({ scan, mode }: { scan: PcScanController; mode?: string }) {
+interface SettledFooterProps {
+  scan: PcScanController;
+  mode?: string;
+  isLoading: boolean;
+}
+
+function SettledFooter({ scan, mode, isLoading }: SettledFooterProps) {
   const t = useScanText();
   const { isStarting } = useStore(scan.state);
   return (
     <>
       <AllChecksButton scan={scan} />
-      <div className="tk-footer-actions">
-        <TkButton busy={isStarting} onClick={() => scan.start(mode === 'full' ? 'full' : 'quick')}>
-          {t('checkAgain')}
-        </TkButton>
-        <TkButton variant="primary" onClick={scan.showSetUp}>
-          {t('done')}
-        </TkButton>
-      </div>
+      {/* A click on them could hit "Quarantine Selected", which takes their place if there are findings. */}
+      {!isLoading && (
+        <div className="tk-footer-actions">
+          <TkButton busy={isStarting} onClick={() => scan.start(mode === 'full' ? 'full' : 'quick')}>
+            {t('checkAgain')}
+          </TkButton>
+          <TkButton variant="primary" onClick={scan.showSetUp}>
+            {t('done')}
+          </TkButton>
+        </div>
+      )}
     </>
   );
 }
