@@ -53,7 +53,12 @@ function QuickTool({ tool, situation }: { tool: ToolRegistryEntry; situation: To
       <UiDisc icon={tool.Icon} tone={lock ? 'soft' : 'cyan'} size={38} />
       <span className="home-row__copy">
         <strong>{name}</strong>
-        <small className={tintedToneClass(lock ? 'muted' : LINE_TONES[line.tone])}>
+        <small
+          className={classNames(
+            tintedToneClass(lock ? 'muted' : LINE_TONES[line.tone]),
+            !line.text && 'home-row__summary',
+          )}
+        >
           {line.text || toolSummary(t, tool)}
         </small>
       </span>
