@@ -67,15 +67,18 @@ export function useModalFocus(card: ElementRef): void {
   }, [card, opener]);
 }
 
-/** For a control whose view closes with it. Returns the focus to the control that opened the view, if it still exists. */
-export function useReturningFocus(backLink: ElementRef): void {
+/**
+ * For a control whose view closes with it. Returns the focus to the control that opened the view, if it still exists. If
+ * an entry of a list was deleted, the next Tab continues with the one after it, as long as nothing else gets the focus.
+ */
+export function useReturningFocus(backLink: ElementRef, isInList = false): void {
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
     const control = backLink.current;
     return () => {
-      if (control) returnFocus(before, control);
+      if (control && (before?.isConnected || !isInList)) returnFocus(before, control);
     };
-  }, [backLink, before]);
+  }, [backLink, before, isInList]);
 }
 
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
