@@ -24,6 +24,9 @@ test('a new notification is marked until it is read, and can be deleted', async 
   expect(isMarked()).toBe(false);
 
   fireEvent.click(within(card).getByRole('button', { name: 'Delete notification' }));
+  // Before the backend answers.
+  expect(screen.queryByRole('button', { name: new RegExp(NEWS) })).toBeNull();
+  expect(document.querySelector('.ox-notification')?.textContent).toContain(OLDER);
   await isGone(NEWS);
   await press('Back');
   await screen.findByText('PC security');

@@ -1,4 +1,4 @@
-import { Fragment, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
@@ -36,7 +36,19 @@ function NotificationList() {
   const { t } = useTranslation();
   const now = useMinuteClock();
   const [openCard, setOpenCard] = useState('');
+  /** The keys of those that the user has deleted. The backend still lists them for a moment. */
+  const [deleted, setDeleted] = useState<readonly string[]>([]);
+  const remove = async (key: string, id: number) => {
+    setDeleted((others) => [...others, key]);
+    if (await notifications.deleteNotification(id)) return;
+    setDeleted((all) => all.filter((other) => other !== key));
+  };
   const keys = notificationKeys(items);
+  // The others move up at once: later, the next click could delete the wrong one. The deleted ones become invisible at
+  // the end, where they keep the space for older ones: a page that is scrolled to its end would jump without them.
+  const rows = items
+    .map((notification, index) => ({ notification, key: keys[index] ?? '' }))
+    .sort((a, b) => Number(deleted.includes(a.key)) - Number(deleted.includes(b.key)));
   const isEmpty = items.length === 0;
   const canShowLess = items.length > NOTIFICATIONS_PAGE_SIZE;
   return (
@@ -62,20 +74,19 @@ function NotificationList() {
       )}
       {!isEmpty && (
         <UiCard padding={0} className="ox-notifications__card">
-          {items.map((notification, index) => {
-            const key = keys[index] ?? '';
+          {rows.map(({ notification, key }, index) => {
             const expanded = key === openCard;
             return (
-              <Fragment key={key}>
+              <div key={key} style={{ visibility: deleted.includes(key) ? 'hidden' : undefined }}>
                 {index > 0 && <UiDivider inset={56} />}
                 <NotificationCard
                   notification={notification}
                   expanded={expanded}
                   now={now}
                   onOpen={() => setOpenCard(expanded ? '' : key)}
-                  onDelete={(id) => void notifications.deleteNotification(id)}
+                  onDelete={(id) => void remove(key, id)}
                 />
-              </Fragment>
+              </div>
             );
           })}
         </UiCard>

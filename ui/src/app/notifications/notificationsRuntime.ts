@@ -34,7 +34,8 @@ export interface NotificationsRuntime extends Readable<NotificationsState> {
   refresh(count?: number): Promise<readonly NotificationItem[]>;
   loadMoreNotifications(): void;
   resetNotifications(): void;
-  deleteNotification(id: number): Promise<void>;
+  /** Resolves to false if it fails. */
+  deleteNotification(id: number): Promise<boolean>;
   deleteAllNotifications(): Promise<void>;
 }
 
@@ -157,8 +158,10 @@ export function createNotificationsRuntime(
     try {
       await postDeleteNotification(id);
       reload(() => record.getState().limit);
+      return true;
     } catch (error) {
       change({ error: shownError(error, t('notifications.failed.delete')) });
+      return false;
     }
   }
 
