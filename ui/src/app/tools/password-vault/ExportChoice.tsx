@@ -32,7 +32,7 @@ export function ExportChoice({ onExport, onClose }: ExportChoiceProps) {
   const [message, setMessage] = useState('');
   const [busyWith, setBusyWith] = useState<VaultCsvLayout | null>(null);
   const isCancelled = useRef(false);
-  // Also when the user opens another page instead.
+  // The user may also open another page instead of closing this view.
   useEffect(
     () => () => {
       isCancelled.current = true;
