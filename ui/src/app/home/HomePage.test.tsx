@@ -77,6 +77,15 @@ test('shows what a scan has found as soon as it ends', async () => {
   await screen.findByText('2 items from the last check need your review');
 });
 
+test('shows the scan of a security check that starts after the user has returned', async () => {
+  openClient();
+  await press('Run first check');
+  await screen.findByText('PC security');
+  await pass(500);
+  await press('Home');
+  await screen.findByText('Checking now…');
+});
+
 test('a quick tool that needs the VPN leads to the connection, and then opens', async () => {
   openClient();
   await press('Remote Desktop Connect to the Corvane Corporate Network first');

@@ -15,7 +15,7 @@ export default function HomePage() {
   const { t } = useTranslation();
   const { securityCheck, selectPage, openTool } = useRoot();
   const checkState = useStore(securityCheck);
-  const statuses = useToolStatuses();
+  const statuses = useToolStatuses(checkState.malware.live?.runId);
   useEffect(() => securityCheck.attachPage(), [securityCheck]);
   // The protection card shows what a scan has found as soon as it ends.
   useEffect(() => securityCheck.watchMalware(), [securityCheck]);

@@ -55,9 +55,13 @@ const SOURCES: { [K in keyof ToolStatuses]-?: Source<ToolStatuses[K]> } = {
   'pc-scan': follow(fetchPcScanStatus, ({ state }) => state !== 'running'),
 };
 
-/** Each status appears as soon as it is known. Tool windows may change it, so it is read again when the user returns. */
-export function useToolStatuses(): ToolStatuses {
+/**
+ * Each status appears as soon as it is known. Tool windows may change it, so it is read again when the user returns.
+ * A page that knows the running scan passes its id, and so shows at once that it has begun or ended.
+ */
+export function useToolStatuses(scanRunId?: string): ToolStatuses {
   const [statuses, setStatuses] = useState<ToolStatuses>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the statuses are read again when a scan begins or ends
   const watch = useCallback(() => {
     const stopped = new AbortController();
     for (const [key, begin] of Object.entries(SOURCES)) {
@@ -66,7 +70,7 @@ export function useToolStatuses(): ToolStatuses {
       begin(report, stopped.signal);
     }
     return () => stopped.abort();
-  }, []);
+  }, [scanRunId]);
   useWhileSeen(watch);
   return statuses;
 }
