@@ -27,6 +27,9 @@ test('a new notification is marked until it is read, and can be deleted', async 
   // Before the backend answers.
   expect(screen.queryByRole('button', { name: new RegExp(NEWS) })).toBeNull();
   expect(document.querySelector('.ox-notification')?.textContent).toContain(OLDER);
+  // Nothing older will take its space.
+  expect(document.querySelectorAll('.ox-notification')).toHaveLength(4);
+  await pass(1000);
   await isGone(NEWS);
   await press('Back');
   await screen.findByText('PC security');

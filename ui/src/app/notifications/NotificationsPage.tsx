@@ -44,12 +44,14 @@ function NotificationList() {
     setDeleted((all) => all.filter((other) => other !== key));
   };
   const keys = notificationKeys(items);
-  // The others move up at once: later, the next click could delete the wrong one. The deleted ones become invisible at
-  // the end, where they keep the space for older ones: a page that is scrolled to its end would jump without them.
+  // The others move up at once: later, the next click could delete the wrong one. If there are older ones, the deleted
+  // ones become invisible at the end, to keep the space for them: a page that is scrolled to its end would jump twice.
   const rows = items
     .map((notification, index) => ({ notification, key: keys[index] ?? '' }))
+    .filter(({ key }) => loadMore || !deleted.includes(key))
     .sort((a, b) => Number(deleted.includes(a.key)) - Number(deleted.includes(b.key)));
-  const isEmpty = items.length === 0;
+  const isEmpty = rows.length === 0;
+  const isLoading = loading && items.length === 0;
   const canShowLess = items.length > NOTIFICATIONS_PAGE_SIZE;
   return (
     <>
@@ -59,13 +61,13 @@ function NotificationList() {
         actionTitle={isEmpty ? undefined : t('notifications.clearAll')}
         onAction={() => void notifications.deleteAllNotifications()}
       />
-      {isEmpty && loading && (
+      {isLoading && (
         <p className="ox-notifications__loading" role="status">
           <UiSpinner />
           {t('common.loading')}
         </p>
       )}
-      {isEmpty && !loading && !error && (
+      {isEmpty && !isLoading && !error && (
         <UiCard padding={0} radius={18} className="ox-notifications__empty">
           <UiDisc icon={NotificationsIcon} tone="soft" size={48} glows={false} />
           <p className="ox-notifications__empty-title">{t('notifications.emptyTitle')}</p>
