@@ -117,8 +117,10 @@ test('there is one window for the company drive, and its links open in the brows
   openOther();
   // The user has stayed.
   again.load('https://drive.example.com');
+  again.minimize();
   services.platform.rescale();
-  expect(newest().url).toBe('https://drive.other-company.example');
+  newest().finishLoad();
+  expect([newest().url, newest().minimized]).toEqual(['https://drive.other-company.example', true]);
 });
 
 test('a page learns that a web window could not be opened', async () => {
