@@ -7,7 +7,7 @@ import { asText } from '../../requests.ts';
 import { shownError } from '../../shownError.ts';
 import { createStore, type Readable } from '../../store.ts';
 import { sendSecurityAlertAction } from '../../tools/protection-rules/protectionRulesRequests.ts';
-import { CHANGED_ELSEWHERE } from '../../tools/useWhileSeen.ts';
+import { tellChangedElsewhere } from '../../tools/useWhileSeen.ts';
 
 export interface ShownAlert {
   id: string;
@@ -73,7 +73,7 @@ export function createSecurityAlerts(clock: Clock): SecurityAlerts {
     try {
       await sendSecurityAlertAction(id, action, clock);
       remove(id);
-      globalThis.window?.dispatchEvent(new Event(CHANGED_ELSEWHERE));
+      tellChangedElsewhere();
     } catch (error) {
       put({ ...alert, decision: null, failure: shownError(error) });
     }

@@ -10,7 +10,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { FailureNotice } from '../failureNotice.ts';
 import { type ListPage, readListPage } from '../listPage.ts';
 import type { SentEntry } from '../protectionService.ts';
-import { CHANGED_ELSEWHERE } from '../useWhileSeen.ts';
+import { tellChangedElsewhere } from '../useWhileSeen.ts';
 import { type LastRuns, lastRuns, type Run, readToUndecided } from './lastRuns.ts';
 import {
   applyPcScanFindingAction,
@@ -306,7 +306,7 @@ export class PcScanController {
     }
     if (failure) this.failures.add('finding', failure);
     // The tool may have been left, and opened again.
-    if (!this.#isWatched) globalThis.window?.dispatchEvent(new Event(CHANGED_ELSEWHERE));
+    if (!this.#isWatched) tellChangedElsewhere();
     await this.showFindings();
     await this.showRuns();
     this.#change({ acting: null });

@@ -9,7 +9,7 @@ import { createStore, type Readable } from '../../store.ts';
 import { FailureNotice } from '../failureNotice.ts';
 import { type ListPage, readListPage } from '../listPage.ts';
 import type { SentEntry } from '../protectionService.ts';
-import { CHANGED_ELSEWHERE } from '../useWhileSeen.ts';
+import { tellChangedElsewhere } from '../useWhileSeen.ts';
 import {
   fetchProtectionCategories,
   fetchProtectionHistory,
@@ -138,7 +138,7 @@ export class ProtectionController {
     this.failures.clear();
     await this.failures.attempt('change', work);
     // The pages that are shown by now have read what was true before.
-    if (!this.#isSeen) globalThis.window?.dispatchEvent(new Event(CHANGED_ELSEWHERE));
+    if (!this.#isSeen) tellChangedElsewhere();
     await this.#load();
     const pending = new Set(this.#now.pending);
     pending.delete(id);
