@@ -175,7 +175,7 @@ export class StatusWatcher {
     } else {
       // Commands can also fail because the backend does not answer, which is over now.
       const isOver = state.lastError === this.#pollFailure || whyUnanswered(state.lastError);
-      if (isOver) this.#state.change({ lastError: '' });
+      if (state.lastError && isOver) this.#state.change({ lastError: '' });
       this.#onPolled(findMatchingConnectionLog(logs, state.context), onlyConnected, withDetails);
       this.#actions.logsRead(logs);
     }
