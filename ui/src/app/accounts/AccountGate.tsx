@@ -8,7 +8,7 @@ import { UiSpinner } from '../kit/page/Marks.tsx';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
 import { ActionsMenu, type MenuAction, type MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
-import { toastStore } from '../kit/toast.ts';
+import { FAILURE_TOAST_MS, toastStore } from '../kit/toast.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { ViewStack } from '../kit/ViewStack.tsx';
 import { shownError } from '../shownError.ts';
@@ -26,9 +26,6 @@ import { type AccountData, type AccountRecord, foreignProfile, registerAccount, 
 import { RemoveAccountModal } from './RemoveAccountModal.tsx';
 import { useAccountIcons } from './useAccountIcons.ts';
 import './accounts.css';
-
-/** Longer than other toasts, because the user does not expect it. */
-const FAILURE_TOAST_MS = 8000;
 
 const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
 

@@ -3,6 +3,8 @@ import { plainText } from '../plainText.ts';
 import { createStore } from '../store.ts';
 
 export const DEFAULT_TOAST_DURATION_MS = 3200;
+/** For failures that the user does not expect, or may not notice at once. */
+export const FAILURE_TOAST_MS = 8000;
 
 export type ToastTone = 'success' | 'info' | 'error';
 

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import type { AuthStartedEvent } from '../../../../contract/index.ts';
 import { delay, systemClock } from '../clock.ts';
-import { toastStore } from '../kit/toast.ts';
+import { FAILURE_TOAST_MS, toastStore } from '../kit/toast.ts';
 import { createPageLog } from '../pageLog.ts';
 import { plainText } from '../plainText.ts';
 import { errorText } from '../requests.ts';
@@ -58,9 +58,6 @@ const noCertificates = (method: AuthProvider) =>
   t('shell.profiles.errors.noCertificates', { method: t(`shell.profiles.methods.${method}.label`) });
 /** The same result may also arrive in the page's address, which is then used instead. */
 const LOCAL_AD_WAIT_MS = 2000;
-
-/** The user may be reading an e-mail meanwhile. */
-const FAILURE_TOAST_MS = 8000;
 
 const log = createPageLog('profile-page');
 

@@ -1,7 +1,7 @@
 /** Loads the start-up data, and reloads it when another account is selected. */
 import type { AccountListController } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
-import { toastStore } from '../kit/toast.ts';
+import { FAILURE_TOAST_MS, toastStore } from '../kit/toast.ts';
 import { noAnswer, PATIENCE_MS } from '../patience.ts';
 import { DEFAULT_PAGE, type PageKey, ROUTES } from '../routes.ts';
 import { shownError } from '../shownError.ts';
@@ -22,8 +22,6 @@ import type { Navigation } from './navigation.ts';
 /** Gives the backend time to start again. */
 const RERUN_DELAY_MS = 250;
 const ASK_AGAIN_MS = 5000;
-/** Longer than other toasts, because the user does not expect it. */
-const FAILURE_TOAST_MS = 8000;
 
 export interface StartupController extends Readable<StartupData> {
   /** Requests the data for the first `runStartup` in advance. */
