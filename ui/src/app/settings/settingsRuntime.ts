@@ -25,7 +25,7 @@ import * as requests from './settingsRequests.ts';
 interface StartupConnectionSettings extends SettingState {
   /** The tunnel connects when the client starts. */
   autoConnect: boolean;
-  /** The client then starts without a window. */
+  /** No page offers this, and the client opens its window either way. */
   silentAutoConnect: boolean;
   pendingKey: '' | 'autoConnect' | 'silentAutoConnect';
 }
