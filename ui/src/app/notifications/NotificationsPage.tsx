@@ -8,12 +8,12 @@ import { UiDisc, UiSpinner } from '../kit/page/Marks.tsx';
 import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page.tsx';
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
+import { useMinuteClock } from '../kit/useMinuteClock.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
 import { countNotifications, notificationKeys } from './notification.ts';
 import { NOTIFICATIONS_PAGE_SIZE } from './notificationRequests.ts';
-import { useMinuteClock } from './useMinuteClock.ts';
 
 export default function NotificationsPage() {
   const { t } = useTranslation();

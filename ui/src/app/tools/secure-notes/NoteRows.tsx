@@ -3,7 +3,7 @@ import { DeleteIcon, NoteIcon } from '../../kit/icons.ts';
 import { classNames } from '../../kit/tones.ts';
 import { TkIconButton } from '../../kit/tool/Buttons.tsx';
 import { TkAvatar, TkRow } from '../../kit/tool/Rows.tsx';
-import { useMinuteClock } from '../../notifications/useMinuteClock.ts';
+import { useMinuteClock } from '../../kit/useMinuteClock.ts';
 import { EntryRows } from '../entries/EntryRows.tsx';
 import { shortName } from '../entries/entryText.ts';
 import { useWaiting } from '../entries/useWaiting.ts';
