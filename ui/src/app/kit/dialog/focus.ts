@@ -71,7 +71,7 @@ export function useModalFocus(card: ElementRef): void {
  * For a control whose view closes with it. Returns the focus to the control that opened the view, if it still exists. If
  * an entry of a list was deleted, the next Tab continues with the one after it, as long as nothing else gets the focus.
  */
-export function useReturningFocus(backLink: ElementRef, isInList = false): void {
+export function useReturningFocus(backLink: ElementRef, { isInList = false } = {}): void {
   const [before] = useState(() => document.activeElement);
   useEffect(() => {
     const control = backLink.current;

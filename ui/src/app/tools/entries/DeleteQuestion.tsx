@@ -19,7 +19,7 @@ interface DeleteQuestionProps {
 /** Replaces the row of an entry. Afterwards, the row gets the focus back. */
 export function DeleteQuestion({ question, hint, cancelLabel, deleteLabel, onCancel, onDelete }: DeleteQuestionProps) {
   const box = useRef<HTMLDivElement>(null);
-  useReturningFocus(box, true);
+  useReturningFocus(box, { isInList: true });
   useEscapeKey(onCancel);
   useEffect(() => void comeIntoView(box.current), []);
   return (

@@ -158,7 +158,7 @@ interface ConfirmationProps {
 function Confirmation({ busy, keepLabel, onKeep, onConfirm }: ConfirmationProps) {
   const t = useProtectionText();
   const keep = useRef<HTMLButtonElement>(null);
-  useReturningFocus(keep, true);
+  useReturningFocus(keep, { isInList: true });
   return (
     <>
       <TkButton ref={keep} autoFocus disabled={busy} onClick={onKeep}>
