@@ -25,8 +25,8 @@ describe('international labels', () => {
     expect(encodePunycodeLabel('PlainLabel')).toBe('PlainLabel');
     expect(decodePunycodeLabel('XN--MNCHEN-3YA')).toBe('münchen');
     expect(decodePunycodeLabel('xn--')).toBe('');
-    // An invalid letter, an invalid digit, a missing end, and a code point that does not exist.
-    for (const broken of ['xn--é-abc', 'xn--abc-é', 'xn--mnchen-3y', 'xn--99999999']) {
+    // An invalid letter, an invalid digit, a missing end, a code point that does not exist, and half a character.
+    for (const broken of ['xn--é-abc', 'xn--abc-é', 'xn--mnchen-3y', 'xn--99999999', 'xn--a-rc4g']) {
       expect(decodePunycodeLabel(broken)).toBeNull();
     }
   });
