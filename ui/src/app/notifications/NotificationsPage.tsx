@@ -12,8 +12,9 @@ import { useMinuteClock } from '../kit/useMinuteClock.ts';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
-import { countNotifications, notificationKeys } from './notification.ts';
+import { countNotifications } from './notification.ts';
 import { NOTIFICATIONS_PAGE_SIZE } from './notificationRequests.ts';
+import { notificationRows } from './notificationRows.ts';
 
 export default function NotificationsPage() {
   const { t } = useTranslation();
@@ -43,13 +44,7 @@ function NotificationList() {
     if (await notifications.deleteNotification(id)) return;
     setDeleted((all) => all.filter((other) => other !== key));
   };
-  const keys = notificationKeys(items);
-  // The others move up at once: later, the next click could delete the wrong one. If there are older ones, the deleted
-  // ones become invisible at the end, to keep the space for them: a page that is scrolled to its end would jump twice.
-  const rows = items
-    .map((notification, index) => ({ notification, key: keys[index] ?? '' }))
-    .filter(({ key }) => loadMore || !deleted.includes(key))
-    .sort((a, b) => Number(deleted.includes(a.key)) - Number(deleted.includes(b.key)));
+  const rows = notificationRows(items, deleted, loadMore);
   const isEmpty = rows.length === 0;
   const isLoading = loading && items.length === 0;
   const canShowLess = items.length > NOTIFICATIONS_PAGE_SIZE;
@@ -76,10 +71,10 @@ function NotificationList() {
       )}
       {!isEmpty && (
         <UiCard padding={0} className="ox-notifications__card">
-          {rows.map(({ notification, key }, index) => {
+          {rows.map(({ notification, key, isDeleted }, index) => {
             const expanded = key === openCard;
             return (
-              <div key={key} style={{ visibility: deleted.includes(key) ? 'hidden' : undefined }}>
+              <div key={key} style={{ visibility: isDeleted ? 'hidden' : undefined }}>
                 {index > 0 && <UiDivider inset={56} />}
                 <NotificationCard
                   notification={notification}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { countNotifications, normalizeNotification, notificationKeys } from './notification.ts';
+import { notificationRows } from './notificationRows.ts';
 import { formatNotificationAge, formatNotificationStamp } from './notificationTime.ts';
 
 test('a notification can be an object, JSON or text printed by Python', () => {
@@ -29,6 +30,15 @@ test('identical notifications have different keys, which do not change when anot
   const keys = notificationKeys([alike, alike]);
   expect(new Set(keys).size).toBe(2);
   expect(notificationKeys([alike, alike, alike]).slice(1)).toEqual(keys);
+});
+
+test('a deleted notification only keeps its space, at the end, if an older one will take it', () => {
+  const items = ['new', 'old'].map((message, id) => ({ id, notification_type: 'info', message, date: '' }));
+  const [deleted = ''] = notificationKeys(items);
+  const shown = (hasOlder: boolean) =>
+    notificationRows(items, [deleted], hasOlder).map((row) => (row.isDeleted ? 'space' : row.notification.message));
+  expect(shown(false)).toEqual(['old']);
+  expect(shown(true)).toEqual(['old', 'space']);
 });
 
 test('a time that cannot be parsed is shown as it was sent', () => {
