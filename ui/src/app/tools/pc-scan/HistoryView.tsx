@@ -98,6 +98,8 @@ function DeleteDialog({ all, findingsCount, ...handlers }: DeleteDialogProps) {
   const { t } = useTranslation();
   const scanText = useScanText();
   const deleteLabel = t('widgets.content.protectionRules.delete');
+  // Only the findings of the last undecided check are counted, but older ones may have others.
+  const found = all ? scanText('foundItems') : scanText('findingsCount', counted(findingsCount));
   return (
     <ConfirmDialog
       danger
@@ -108,7 +110,7 @@ function DeleteDialog({ all, findingsCount, ...handlers }: DeleteDialogProps) {
           {findingsCount > 0 && (
             <>
               <br />
-              {[scanText('findingsCount', counted(findingsCount)), scanText('waitingDecision')].join(' · ')}
+              {[found, scanText('waitingDecision')].join(' · ')}
             </>
           )}
         </>

@@ -388,7 +388,8 @@ test('a past check can be opened and deleted, and the whole history after anothe
   expect(shown()).toEqual(['100', '300']);
   isBusy = true;
   await press('Clear all history');
-  within(screen.getByRole('dialog')).getByText(/3 findings · Waiting for your decision$/);
+  // Both checks have three.
+  within(screen.getByRole('dialog')).getByText(/Found Items · Waiting for your decision$/);
   await press('Delete');
   screen.getByRole('alert');
   expect(shown()).toEqual(['100', '300']);
