@@ -135,3 +135,15 @@ test('notices when the computer goes offline, and when it is online again, perha
   fireEvent(window, new Event('online'));
   screen.getByText('Connected to the internet');
 });
+
+test('a client that starts without a network does not show the security of the last Wi-Fi in the next one', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  openClient();
+  const results = [{ id: 'wifi', status: 'passed', detail: { key: 'wifiSecured' } }];
+  const report = { checkedAt: new Date(Date.now() - 60_000).toISOString(), results };
+  simulation.rule({ on: '/posture/report', reply: { body: { ok: true, report } } });
+  await screen.findByText('100');
+  online.mockRestore();
+  fireEvent(window, new Event('online'));
+  screen.getByText('Connected to the internet');
+});

@@ -56,7 +56,8 @@ export function createSecurityCheckStore(surroundings: SecurityCheckSurroundings
     history: [],
     progress: null,
     finishedAt: 0,
-    offlineAt: 0,
+    // The user may only choose a network after the client has started, which causes no event.
+    offlineAt: navigator.onLine === false ? clock.now() : 0,
     runError: '',
     pendingStart: false,
     malware: { available: null, live: null, lastRun: null, skipping: false },
