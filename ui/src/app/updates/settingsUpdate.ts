@@ -35,7 +35,7 @@ export interface AppInfoSettings {
   cancelBusy: boolean;
   /** Set if the update has ended, reports no progress or cannot be cancelled, so that the user is not stuck. */
   canCloseDownload: boolean;
-  /** The update can no longer be cancelled. */
+  /** The update can no longer be cancelled: it is being installed, has failed or was already cancelled. */
   waitingRestart: boolean;
 }
 
