@@ -79,6 +79,7 @@ test('a password can be added, shown, copied, changed, deleted and restored', as
   await press('a.example');
   await screen.findByText('Edit Password');
   write(/^User/, 'eve');
+  write(/^URL/, `a.example/${'x'.repeat(200)}`);
   const { secret } = stored[0] ?? {};
   await press('Save');
   await expectStored([{ username: 'eve', updatedAt: expect.any(Number), secret }]);
