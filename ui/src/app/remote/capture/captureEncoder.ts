@@ -1,13 +1,7 @@
 /** Encodes this computer's screen as H.264, as fast as the viewer can process it. */
 import { CHOSEN_BY_USER, type DesktopBridge } from '../../../../../contract/index.ts';
 import { errorText } from '../../requests.ts';
-import {
-  CAPTURE_FRAME_RATE,
-  captureBitrate,
-  captureOutputSize,
-  h264CodecCandidates,
-  type PictureSize,
-} from './h264.ts';
+import { captureConfigs, captureOutputSize, type PictureSize } from './h264.ts';
 
 const CAPTURE_MAX_IN_FLIGHT = 4;
 const CAPTURE_KEYFRAME_INTERVAL_US = 10_000_000;
@@ -217,33 +211,23 @@ export function createOScreenCaptureEncoder({
   }
 
   async function configure(size: PictureSize): Promise<boolean> {
-    for (const codec of h264CodecCandidates(size)) {
-      for (const hardwareAcceleration of ['prefer-hardware', 'no-preference'] as const) {
-        const config: VideoEncoderConfig = {
-          codec,
-          ...size,
-          bitrate: captureBitrate(size),
-          framerate: CAPTURE_FRAME_RATE,
-          latencyMode: 'realtime',
-          hardwareAcceleration,
-          avc: { format: 'annexb' },
-        };
-        const isSupported = await env.isSupported(config).catch(() => false);
-        if (stopped) return false;
-        if (!isSupported) continue;
-        try {
-          if (!encoder || encoder.state === 'closed') encoder = createEncoder();
-          encoder.configure(config);
-        } catch (error) {
-          log(`${codec} with ${hardwareAcceleration} refused: ${errorText(error)}`);
-          continue;
-        }
-        configured = size;
-        keyFrameWanted = true;
-        api.send(sessionId, { type: 'config', w: size.width, h: size.height }, null);
-        log(`encoding ${size.width}x${size.height} as ${codec}, ${hardwareAcceleration}`);
-        return true;
+    for (const config of captureConfigs(size)) {
+      const { codec, hardwareAcceleration } = config;
+      const isSupported = await env.isSupported(config).catch(() => false);
+      if (stopped) return false;
+      if (!isSupported) continue;
+      try {
+        if (!encoder || encoder.state === 'closed') encoder = createEncoder();
+        encoder.configure(config);
+      } catch (error) {
+        log(`${codec} with ${hardwareAcceleration} refused: ${errorText(error)}`);
+        continue;
       }
+      configured = size;
+      keyFrameWanted = true;
+      api.send(sessionId, { type: 'config', w: size.width, h: size.height }, null);
+      log(`encoding ${size.width}x${size.height} as ${codec}, ${hardwareAcceleration}`);
+      return true;
     }
     return false;
   }

@@ -37,6 +37,21 @@ export function captureBitrate({ width, height }: PictureSize): number {
   return Math.min(MAX_BITS_PER_SECOND, Math.max(MIN_BITS_PER_SECOND, wanted));
 }
 
+/** The configurations to try, in this order. */
+export function captureConfigs(size: PictureSize): VideoEncoderConfig[] {
+  return h264CodecCandidates(size).flatMap((codec) =>
+    (['prefer-hardware', 'no-preference'] as const).map((hardwareAcceleration) => ({
+      codec,
+      ...size,
+      bitrate: captureBitrate(size),
+      framerate: CAPTURE_FRAME_RATE,
+      latencyMode: 'realtime',
+      hardwareAcceleration,
+      avc: { format: 'annexb' },
+    })),
+  );
+}
+
 /** Scales a frame down to the limits. The sides are even, because the encoder requires it. */
 export function captureOutputSize(frame: PictureSize, maxSize: PictureSize): PictureSize {
   const scale = Math.min(1, maxSize.width / frame.width, maxSize.height / frame.height);
