@@ -1,7 +1,7 @@
 /** The fields of the password form, and the change that results from them. */
 import type { TFunction } from 'i18next';
 import { addEntries, editEntry } from '../entries/changes.ts';
-import type { EntryFormStart } from '../entries/EntryForm.tsx';
+import type { EntryFormStart } from '../entries/saveEntry.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 import { LIMITS, type VaultEntry, vaultEntryLabel } from './vaultEntry.ts';

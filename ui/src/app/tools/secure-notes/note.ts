@@ -3,8 +3,8 @@ import type { TFunction } from 'i18next';
 import { formatShortDate, formatTimeOfDay, isDaysBefore } from '../../kit/dates.ts';
 import { asText } from '../../requests.ts';
 import { addEntries, editEntry } from '../entries/changes.ts';
-import type { EntryFormStart } from '../entries/EntryForm.tsx';
 import { cutText, timeOf } from '../entries/entryText.ts';
+import type { EntryFormStart } from '../entries/saveEntry.ts';
 import type { StoredEntry } from '../entries/storedEntry.ts';
 import type { WidgetSecretRecord } from '../toolSecrets.ts';
 
