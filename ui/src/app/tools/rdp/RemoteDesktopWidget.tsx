@@ -12,25 +12,16 @@ import { endAll, useStore } from '../../store.ts';
 import { labelled } from '../../typography.ts';
 import { AccessCodeDialog } from './AccessCodeDialog.tsx';
 import { PeerList } from './PeerList.tsx';
-import { createRemoteDesktop, peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
+import { openRemoteDesktop, peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
 import { SessionTypes } from './SessionTypes.tsx';
 import { SharingControls } from './SharingControls.tsx';
 import { createSharingSettings } from './sharingSettings.ts';
 import './rdp.css';
 
-/** The tool as it was last open. */
-let last: RemoteDesktop | null = null;
-
-/** A request goes on when the tool is closed, and the user may want to cancel it later. */
-function openRemoteDesktop(): RemoteDesktop {
-  if (!last?.getState().pendingPeer) last = createRemoteDesktop(systemClock);
-  return last;
-}
-
 /** Lists the computers of the company, and requests remote sessions with them. */
 export default function RemoteDesktopWidget({ onBack }: ToolScreenProps) {
   const { t } = useTranslation();
-  const [desktop] = useState(openRemoteDesktop);
+  const [desktop] = useState(() => openRemoteDesktop(systemClock));
   const [sharing] = useState(() => createSharingSettings(desktop, systemClock));
   useEffect(() => {
     const closed = new AbortController();
