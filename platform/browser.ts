@@ -143,8 +143,8 @@ function forgetEarlierWebPages(profileDir: string, webProfile: string) {
   mkdirSync(webProfile, { recursive: true, mode: 0o700 });
 }
 
-/** What sites store, and what the user has allowed them. */
-const LASTING_FOR_SITES = ['Cookies', 'Cookies-journal', 'Local Storage', 'Preferences', 'TransportSecurity'];
+/** What sites store, what the user has allowed them, and the browser's registration, if the company manages it. */
+const LASTING_FOR_SITES = ['Cookies', 'Cookies-journal', 'Local Storage', 'Preferences', 'TransportSecurity', 'Policy'];
 
 /** Web pages keep their sign-ins, as in any browser, but nothing else about the user's visits. */
 function createWebBrowser(options: Omit<LaunchOptions, 'role'>): WebBrowser {
