@@ -376,13 +376,19 @@ test('the paths of chosen and dropped files are available immediately; folders a
   );
 });
 
-test('a web page can accept dropped files anywhere in its window', async () => {
+test.each([
+  [
+    'anywhere in its window',
+    `<script>
+      addEventListener('dragover', (event) => event.preventDefault());
+      addEventListener('drop', ({ dataTransfer }) => accepted.push(dataTransfer.files[0].name));
+    </script>`,
+  ],
+  ['in a field', '<input type="file" style="position: fixed; inset: 0" onchange="accepted.push(files[0].name)">'],
+])('a web page can accept dropped files %s', async (_where, acceptor) => {
   const path = join(real.folder, 'holiday.txt');
   writeFileSync(path, 'words');
-  const listen = `accepted = [];
-    addEventListener('dragover', (event) => event.preventDefault());
-    addEventListener('drop', ({ dataTransfer }) => accepted.push(dataTransfer.files[0].name));`;
-  const window = await real.open(`<script>${listen}</script>`, { bridge: false });
+  const window = await real.open(`<script>accepted = []</script>${acceptor}`, { bridge: false });
   const session = await sessionWith('accepted');
   const data = { items: [], files: [path], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
