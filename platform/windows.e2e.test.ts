@@ -139,13 +139,16 @@ test('minimising and restoring are reported, and the bounds of a minimised windo
 test('the options of a window are passed on to the desktop', async () => {
   const parent = await real.open('', { title: 'Parent' });
   await eventually(async () => expect(await focusedTitle()).toBe('Parent'));
-  await real.open('<title>Wrong</title>', {
+  const child = await real.open('<title>Wrong</title>', {
     title: 'Child',
     bridge: false,
     parent,
     skipTaskbar: true,
     show: 'when-painted-without-focus',
   });
+  // The next page could take the focus, too.
+  child.load(real.page(''));
+  await next(child, 'load-finished');
   const id = await eventually(() => xdotool('search', '--onlyvisible', '--name', '^Child$'));
   const properties = await run('xprop', '-id', id);
   expect(await focusedTitle()).toBe('Parent');

@@ -108,6 +108,12 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
     setTimeout(paintBackground, PAINTED_AGAIN_MS).unref();
   }
 
+  /** Otherwise the browser would not notice that the window has no focus, nor that it gets it later. */
+  function tellFocusLost() {
+    for (const name of ['FocusIn', 'FocusOut'] as const)
+      client.SendEvent(id, false, TO_ITS_OWNER, { name, wid: id, detail: FROM_ELSEWHERE, mode: 0 });
+  }
+
   /** The browser treats the window as minimised, and tells the page that it is hidden. */
   function markHidden() {
     setStates(atoms._NET_WM_STATE_HIDDEN);
@@ -139,6 +145,8 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
         if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
         else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
         client.MapWindow(id);
+        // The browser assumes that a new window has the focus, and would take it as soon as the page changes.
+        if (!focus) tellFocusLost();
       }
       if (focus) this.focus();
     },
@@ -147,9 +155,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
         client.UnmapWindow(id);
         // A minimised window is already unmapped, which the window manager would not notice.
         withdraw(x, id);
-        // Otherwise the browser would not notice that the window loses the focus, nor that it gets it back later.
-        for (const name of ['FocusIn', 'FocusOut'] as const)
-          client.SendEvent(id, false, TO_ITS_OWNER, { name, wid: id, detail: FROM_ELSEWHERE, mode: 0 });
+        tellFocusLost();
         state = 'hidden';
         minimized = false;
       }
