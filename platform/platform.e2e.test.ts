@@ -148,7 +148,7 @@ test('a missing display or browser is explained', async () => {
   const profileDir = join(real.folder, 'unused');
   const browser = startBrowser({ program: '/bin/true', profileDir });
   vi.stubEnv('PATH', '/nowhere');
-  expect(() => startBrowser({ profileDir })).toThrow(/^No browser found\. Install Chromium/);
+  expect(() => startBrowser({ profileDir })).toThrow(/^No browser found\. Install Google Chrome/);
   for (const display of ['', ':987']) {
     vi.stubEnv('DISPLAY', display);
     const opening = openPlatform({ name: 'Test Client', icon: '', bridge: real.host, browser });
