@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompanyIcon } from '../kit/icons.ts';
 import { UiDisc } from '../kit/page/Marks.tsx';
@@ -7,6 +7,9 @@ import { UiPageTitle } from '../kit/page/Page.tsx';
 import { classNames } from '../kit/tones.ts';
 import { TkButton } from '../kit/tool/Buttons.tsx';
 import { TkForm } from '../kit/tool/Field.tsx';
+import { useRoot } from '../useRoot.ts';
+import { AccountNotice } from './AccountNotice.tsx';
+import { addAccount } from './accountChanges.ts';
 import { AccountGateStore, updateAccountGate, useAccountGate } from './accountGateStore.ts';
 import type { AccountForm as FormValues } from './accounts.ts';
 
@@ -15,22 +18,19 @@ interface AccountFormProps {
   isFirst: boolean;
   /** The client cannot be used without an account. */
   gated: boolean;
-  error: string;
-  onSubmit: () => void;
-  children: ReactNode;
 }
 
 /** Enrols this computer with an e-mail address, a company and a token. */
-export function AccountForm({ isFirst, gated, error, onSubmit, children }: AccountFormProps) {
+export function AccountForm({ isFirst, gated }: AccountFormProps) {
   const { t } = useTranslation();
-  const gate = useAccountGate();
-  const { form, busy } = gate;
+  const root = useRoot();
+  const { form, busy, error } = useAccountGate();
   const isReady = !busy && Object.values(form).every((value) => value.trim() !== '');
   const field = (name: keyof FormValues) => ({
     name,
     value: form[name],
     disabled: busy,
-    invalid: gate.error !== '',
+    invalid: error !== '',
     spellCheck: false,
     onChange: ({ target }: { target: HTMLInputElement }) =>
       updateAccountGate({ form: { ...AccountGateStore.getState().form, [name]: target.value }, error: '' }),
@@ -44,8 +44,8 @@ export function AccountForm({ isFirst, gated, error, onSubmit, children }: Accou
         </div>
       )}
       <UiPageTitle title={t('accounts.add')} subtitle={t('accounts.form.subtitle')} />
-      {children}
-      <TkForm busy={busy} onSubmit={() => isReady && onSubmit()}>
+      {!busy && <AccountNotice />}
+      <TkForm busy={busy} onSubmit={() => isReady && addAccount(root)}>
         <AccountsField label={t('accountGate.form.email')} type="email" autoComplete="email" {...field('email')} />
         <AccountsField label={t('accountGate.form.company')} autoComplete="organization" {...field('companyName')} />
         <AccountsField

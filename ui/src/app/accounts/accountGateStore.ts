@@ -16,6 +16,8 @@ interface AccountGateState {
 }
 
 export const EMPTY_ACCOUNT_FORM: AccountForm = { email: '', companyName: '', enrollmentToken: '' };
+/** Closes the form. */
+export const BACK_TO_LIST = { mode: 'select', registerRequested: false, form: EMPTY_ACCOUNT_FORM } as const;
 
 export const AccountGateStore = createStore<AccountGateState>({
   mode: null,

@@ -28,6 +28,7 @@ export interface AccountList {
 /** The account list with its loading state. */
 export interface AccountData extends AccountList {
   status: 'loading' | 'ready' | 'error';
+  /** Why the accounts could not be loaded or, if they are ready, why the last switch has failed. */
   error: string;
 }
 
