@@ -110,16 +110,27 @@ test('keys without a scancode are only sent to computers that send a stream', ()
   ]);
 });
 
-test('no key stays pressed while the browser waits for the letter of an accent, and reports no releases', () => {
+/** Presses keys while these modifiers apply, and returns what the other computer is told. */
+const createTypist = () => {
   const keyboard = createKeyboard(
     (event) => sent.push(event),
     () => false,
   );
-  const press = (code: string, key: string, held: string[] = []) => {
-    keyboard.press({ code, key, getModifierState: (name) => held.includes(name) });
+  return (code: string, key: string, modifiers: string[] = []) => {
+    keyboard.press({ code, key, getModifierState: (name) => modifiers.includes(name) });
     return sent.splice(0).map((event) => 'code' in event && `${event.flags & 0x8000 ? '-' : '+'}${event.code}`);
   };
+};
+
+test('no key stays pressed while the browser waits for the letter of an accent, and reports no releases', () => {
+  const press = createTypist();
   expect(press('ShiftLeft', 'Shift', ['Shift'])).toEqual(['+ShiftLeft']);
   expect(press('Equal', 'Dead', ['Shift'])).toEqual(['+Equal', '-Equal']);
   expect(press('KeyA', 'a')).toEqual(['-ShiftLeft', '+KeyA']);
+});
+
+test('with sticky keys, the next key is sent with the modifiers that are no longer held', () => {
+  const press = createTypist();
+  expect(press('AltLeft', 'Alt', ['Control', 'Alt'])).toEqual(['+AltLeft']);
+  expect(press('KeyT', 't', ['Control', 'Alt'])).toEqual(['+ControlLeft', '+KeyT', '-ControlLeft']);
 });

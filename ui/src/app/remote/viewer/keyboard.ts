@@ -5,6 +5,14 @@ const RELEASE = 0x8000;
 const EXTENDED = 0x0100;
 /** The keys after which the browser waits for a letter, such as ´ in é. It does not report releases in the meantime. */
 const COMPOSING_KEYS = ['Dead', 'Compose'];
+/** The names of the modifiers, and a key for each. */
+const MODIFIERS: Readonly<Record<string, string>> = {
+  Shift: 'ShiftLeft',
+  Control: 'ControlLeft',
+  Alt: 'AltLeft',
+  AltGraph: 'AltRight',
+  Meta: 'MetaLeft',
+};
 
 type Modifiers = Pick<KeyboardEvent, 'getModifierState'>;
 
@@ -27,6 +35,14 @@ export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKey
     tell(code, true);
   }
 
+  /** With sticky keys, a modifier applies to the next key, although the user has already released it. */
+  function stickyModifiers(event: Modifiers): string[] {
+    const names = [...pressed.values()];
+    return Object.entries(MODIFIERS)
+      .filter(([name, code]) => event.getModifierState(name) && !names.includes(name) && !pressed.has(code))
+      .map(([, code]) => code);
+  }
+
   /** Releases the keys whose release was not reported. Only modifiers can still be held. */
   function catchUp(event: Modifiers): void {
     if (!isComposing) return;
@@ -39,7 +55,10 @@ export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKey
       const { code, key } = event;
       catchUp(event);
       pressed.set(code, key);
+      const sticky = key in MODIFIERS ? [] : stickyModifiers(event);
+      for (const modifier of sticky) tell(modifier, false);
       tell(code, false);
+      for (const modifier of sticky) tell(modifier, true);
       if (!COMPOSING_KEYS.includes(key)) return;
       isComposing = true;
       release(code);
