@@ -659,7 +659,7 @@ test('an export warns first, contains all passwords, and only counts as done whe
   saveAs({ path: '/home/ana/passwords.csv' });
   await press(/^Browser CSV/);
   await screen.findByText(/^Exported plain CSV/);
-  const table = 'name,url,username,password\nA,a.example,ana,"one, two"\nB,b.example,eve,three\n';
+  const table = 'name,url,username,password\nA,https://a.example,ana,"one, two"\nB,https://b.example,eve,three\n';
   expect(files).toEqual([table, expect.stringMatching(/^folder,/), table]);
 
   await choose('Export CSV');

@@ -94,11 +94,14 @@ interface ExportLayout {
   row(entry: ImportedEntry): string[];
 }
 
+/** Browsers refuse passwords whose address has no scheme, but most users leave it out. */
+const withScheme = (url: string): string => (url && !url.includes('://') ? `https://${url}` : url);
+
 export const EXPORT_LAYOUTS: Record<VaultCsvLayout, ExportLayout> = {
   browser: {
     fileName: 'orvex-passwords-browser-compatible.csv',
     header: ['name', 'url', 'username', 'password'],
-    row: ({ label, url, username, password }) => [label, url, username, password],
+    row: ({ label, url, username, password }) => [label, withScheme(url), username, password],
   },
   bitwarden: {
     fileName: 'orvex-passwords-bitwarden-compatible.csv',
