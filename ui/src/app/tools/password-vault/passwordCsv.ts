@@ -120,7 +120,8 @@ export const EXPORT_LAYOUTS: Record<VaultCsvLayout, ExportLayout> = {
     ],
     row: ({ label, notes, source, url, username, password }) => [
       'Orvex',
-      'false',
+      // Even "false" would mark the password as a favourite.
+      '',
       'login',
       label,
       notes,
