@@ -77,6 +77,7 @@ const SecretButton = ({ shown, label, onToggle }: SecretButtonProps) => (
   <span
     role="button"
     tabIndex={0}
+    dir="ltr"
     className={classNames('vault-secret', shown && 'vault-secret--shown')}
     aria-label={shown ? undefined : label}
     title={label}
