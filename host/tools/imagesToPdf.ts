@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ImagesToPdfReply } from '../../contract/index.ts';
 import type { DesktopWindow, WindowEvents } from '../../platform/types.ts';
-import { LAY_OUT, pageHtml, pdfTitle, usableImages } from '../../tools/images-to-pdf.ts';
+import { LAY_OUT, pageHtml, pdfTitle, type SheetImage, takeAngle, usableImages } from '../../tools/images-to-pdf.ts';
 import type { Services } from '../services.ts';
 
 const RENDER_TIMEOUT_MS = 60_000;
@@ -43,7 +43,9 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
       const title = pdfTitle(name);
       const path = join(folder, `${title}.pdf`);
       const page = join(folder, 'pages.html');
-      await writeFile(page, pageHtml(usable, title));
+      const sheets: SheetImage[] = [];
+      for (const [at, image] of usable.entries()) sheets.push(await upright(image, join(folder, `${at}.jpg`)));
+      await writeFile(page, pageHtml(sheets, title));
       await print(pathToFileURL(page).href, path);
       return { ok: true, path };
     } catch (error) {
@@ -51,6 +53,17 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
       const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
       return { ok: false, error: isFull ? 'full' : 'unreadable' };
     }
+  }
+
+  /**
+   * The browser would store a photo without compression if it had to follow its orientation, which makes the PDF 18 times
+   * as large. So the page turns a copy without one.
+   */
+  async function upright(image: string, copy: string): Promise<SheetImage> {
+    const photo = await readFile(image);
+    const angle = takeAngle(photo);
+    if (angle) await writeFile(copy, photo);
+    return { path: angle ? copy : image, angle };
   }
 
   async function print(url: string, file: string): Promise<void> {
