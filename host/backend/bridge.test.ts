@@ -136,6 +136,15 @@ test("a crash is reported with the backend's note, and the next request restarts
   expect(await bridge.sendPythonRequest({ text: 'again' })).toMatchObject({ echo: 'again' });
 });
 
+test('the log says why a backend cannot start, even if its folder is missing', async () => {
+  const args = ['-e', `console.error('Loading ...\\nNo module named vpn'); process.exitCode = 1`];
+  command = { ...command, args, cwd: join(services.dir, 'missing') };
+  await expect(bridge.sendPythonRequest({})).rejects.toThrow('closed before request 1');
+  expect(services.logged).toContain(
+    'backend exited with code 1 (Loading ... No module named vpn); the next request starts it again',
+  );
+});
+
 test('a regular exit is not reported as a crash, even if there is an old note', async () => {
   const onEnd = vi.fn();
   bridge.onEnd(onEnd);
@@ -152,6 +161,7 @@ test('a backend that cannot be started is retried with increasing delays, and fi
     expect(bridge.sendPythonRequest({})).rejects.toThrow(`Python bridge reset before request ${text} completed`);
 
   await fail('1');
+  expect(services.logged).toContain(`backend cannot be run: spawn ${command.command} ENOENT`);
   for (const [at, delay] of [1000, 2000, 4000, 8000, 16_000].entries()) {
     vi.advanceTimersByTime(delay - 1);
     expect(attempts()).toBe(at + 1);
