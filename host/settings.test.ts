@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeJsonFile } from './jsonFile.ts';
@@ -43,4 +44,14 @@ test('the environment takes precedence over the installation, and there is no de
     extensionIds: ['a', 'b'],
   });
   expect(logged).toHaveLength(1);
+});
+
+test('the start-up log says that the settings cannot be read, but quotes nothing from them', () => {
+  const { log, logged, dir } = createFakeServices();
+  writeFileSync(join(dir, 'settings.json'), `{ "secret": 'open sesame' }`);
+  loadSettings({}, dir, false, { ...log, devError() {} });
+  expect(logged).toEqual([
+    `Could not read ${dir}/settings.json: it is not valid JSON`,
+    expect.stringMatching(/^No shared/),
+  ]);
 });

@@ -33,7 +33,12 @@ const DEFAULT_APP_PORT = 8057;
 
 export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, development: boolean, log: Log): Settings {
   const path = join(installPrefix, SETTINGS_FILE);
-  const file = recordOf(readJsonFile(path, (error) => log.devError(`Could not read ${path}:`, error))) ?? {};
+  const reportUnreadable = (error: unknown) => {
+    // The message about invalid JSON quotes a part of it, which may be the secret.
+    const reason = error instanceof SyntaxError ? 'it is not valid JSON' : (error as Error).message;
+    log.logStartup(`Could not read ${path}: ${reason}`);
+  };
+  const file = recordOf(readJsonFile(path, reportUnreadable)) ?? {};
   const links = recordOf(file.externalLinks) ?? {};
   const settings: Settings = {
     development,
@@ -53,7 +58,7 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
     browser: toText(file.browser),
   };
   if (!settings.secret) {
-    log.devError(`No shared secret: set "secret" in ${path} or ORVEX_SECRET. Most calls to the backend will fail.`);
+    log.logStartup(`No shared secret: set "secret" in ${path} or ORVEX_SECRET. Most calls to the backend will fail.`);
   }
   return settings;
 }
