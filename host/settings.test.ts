@@ -43,7 +43,8 @@ test('the environment takes precedence over the installation, and there is no de
     secret: 'mine',
     extensionIds: ['a', 'b'],
   });
-  expect(logged).toHaveLength(1);
+  expect(logged).toHaveLength(4);
+  expect(logged.at(-1)).toMatch(/^Ignored in .*: referenceSite$/);
 });
 
 test('the start-up log says that the settings cannot be read, but quotes nothing from them', () => {

@@ -57,6 +57,8 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
     extensionIds: env.ORVEX_EXTENSION_IDS ? env.ORVEX_EXTENSION_IDS.split(',') : toTexts(file.extensionIds),
     browser: toText(file.browser),
   };
+  const ignored = Object.keys(file).filter((name) => !settings[name as keyof Settings]);
+  if (ignored.length > 0) log.logStartup(`Ignored in ${path}, as unknown or unusable: ${ignored.join(', ')}`);
   if (!settings.secret) {
     log.logStartup(`No shared secret: set "secret" in ${path} or ORVEX_SECRET. Most calls to the backend will fail.`);
   }
