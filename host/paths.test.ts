@@ -59,18 +59,19 @@ test("files of the installation take precedence over the application's own", () 
 });
 
 test('if the page storage is not writable, a temporary one is used', () => {
-  const { dir } = createFakeServices();
+  const { dir, log, logged } = createFakeServices();
   writeFileSync(join(dir, 'Orvex Client'), 'not a folder');
-  expect(pageStorageDir(dir, '/run/orvex')).toBe('/run/orvex/pages');
+  expect(pageStorageDir(dir, '/run/orvex', log)).toBe('/run/orvex/pages');
+  expect(logged).toEqual([expect.stringContaining(`${dir}/Orvex Client is full`)]);
 });
 
 test('the page storage of an older version is migrated once', () => {
-  const { dir } = createFakeServices();
+  const { dir, log } = createFakeServices();
   mkdirSync(join(dir, 'orvex-client-linux/Local Storage'), { recursive: true });
-  expect(pageStorageDir(dir, null)).toBe(join(dir, 'Orvex Client'));
+  expect(pageStorageDir(dir, null, log)).toBe(join(dir, 'Orvex Client'));
   expect(existsSync(join(dir, 'Orvex Client/Local Storage'))).toBe(true);
   mkdirSync(join(dir, 'orvex-client-linux'));
-  pageStorageDir(dir, null);
+  pageStorageDir(dir, null, log);
   expect(existsSync(join(dir, 'orvex-client-linux'))).toBe(true);
 });
 

@@ -92,7 +92,7 @@ export function openPrivateFolder(path: string): void {
  * The folder of the pages' web storage, which an older version had under another name. If nothing can be written there,
  * a temporary folder is used, which only lasts for the session.
  */
-export function pageStorageDir(home: string, sessionFolder: string | null): string {
+export function pageStorageDir(home: string, sessionFolder: string | null, log: Log): string {
   const folder = lastingPageStorage(home);
   const old = join(home, 'orvex-client-linux');
   try {
@@ -100,7 +100,9 @@ export function pageStorageDir(home: string, sessionFolder: string | null): stri
   } catch {
     // The pages then start without their old storage.
   }
-  return hasRoom(folder) || !sessionFolder ? folder : join(sessionFolder, 'pages');
+  if (hasRoom(folder) || !sessionFolder) return folder;
+  log.logStartup(`${folder} is full or cannot be written to, so the client starts as on a new computer`);
+  return join(sessionFolder, 'pages');
 }
 
 /** Earlier versions kept web pages in the user's cache folder. */

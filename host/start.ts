@@ -35,7 +35,7 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
   };
   const browser = environment.startBrowser({
     program: settings.browser ?? undefined,
-    profileDir: pageStorageDir(paths.configHome, sockets),
+    profileDir: pageStorageDir(paths.configHome, sockets, log),
     features: engineFeatures(env, launch.args),
     firstPage: buildRendererAppUrl(page),
     onStart: (version) => log.logStartup(`browser: ${version}`),
