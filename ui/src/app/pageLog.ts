@@ -6,6 +6,7 @@ export type PageLog = (message: string, details?: Record<string, unknown>, level
 export const createPageLog =
   (scope: string): PageLog =>
   (message, details = {}, level = 'log') => {
-    console[level](`[${scope}]`, message, details);
+    // Of an object, the browser would only report the beginning and the end of each text to the host's log.
+    console[level](`[${scope}]`, message, JSON.stringify(details));
     globalThis.desktopBridge?.debugLog?.({ scope, level, message, details });
   };
