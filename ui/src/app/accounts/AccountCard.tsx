@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompanyIcon, MoreIcon } from '../kit/icons.ts';
 import type { MenuAnchor } from '../kit/popover/ActionsMenu.tsx';
@@ -17,6 +18,8 @@ interface AccountCardProps {
 
 export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: AccountCardProps) {
   const { t } = useTranslation();
+  /** The URL of an icon that the browser cannot show. */
+  const [broken, setBroken] = useState('');
   const actions = t('shell.accountGate.accountActions');
   return (
     <li
@@ -37,7 +40,13 @@ export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: A
         disabled={busy}
         onClick={onSelect}
       >
-        <span className="accounts-card__icon">{icon ? <img src={icon} alt="" /> : <CompanyIcon size={20} />}</span>
+        <span className="accounts-card__icon">
+          {icon && icon !== broken ? (
+            <img src={icon} alt="" onError={() => setBroken(icon)} />
+          ) : (
+            <CompanyIcon size={20} />
+          )}
+        </span>
         <span className="accounts-card__text">
           <strong title={account.companyName}>{account.companyName}</strong>
           <span title={account.email}>{account.email}</span>
