@@ -6,7 +6,11 @@ const PIECE_BYTES = 256 * 1024;
 
 /** Saves the page as a new PDF file. The page's styles determine the size of each sheet, and there are no margins. */
 export async function printPage(session: Session, file: string): Promise<void> {
-  const { stream: handle = '' } = await session.send('Page.printToPDF', {
+  // The browser never answers if the page's process ends, for example because its images need too much memory.
+  const crashed = new Promise<never>((_, reject) =>
+    session.on('Inspector.targetCrashed', () => reject(new Error('The page has crashed.'))),
+  );
+  const printed = session.send('Page.printToPDF', {
     transferMode: 'ReturnAsStream',
     preferCSSPageSize: true,
     printBackground: true,
@@ -15,6 +19,7 @@ export async function printPage(session: Session, file: string): Promise<void> {
     marginLeft: 0,
     marginRight: 0,
   });
+  const { stream: handle = '' } = await Promise.race([printed, crashed]);
   const output = await open(file, 'wx', 0o600);
   try {
     for (let isRead = false; !isRead; ) {
