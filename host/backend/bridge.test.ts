@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -106,15 +107,20 @@ test('a file is streamed while other requests wait; a request with an unreadable
   expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
 });
 
-test('a disconnect does not wait for a file, but cancels it', async () => {
-  const endless = { field: 'file', filename: 'zero', content_type: '', path: '/dev/zero' };
-  const upload = bridge.sendPythonRequest({ files: [endless] }, null);
-  await Promise.race([upload, new Promise(setImmediate)]);
-  const answers = [upload, bridge.sendPythonRequest({ path: '/disconnect_force', text: 'disconnected' })];
-  expect(await Promise.allSettled(answers)).toMatchObject([
-    { reason: { name: 'AbortError' } },
-    { value: { echo: 'disconnected' } },
-  ]);
+test('a disconnect does not wait for a file, but cancels it, even if the file can no longer be read', async () => {
+  const stuck = join(services.dir, 'stuck');
+  execFileSync('mkfifo', [stuck]);
+  for (const path of ['/dev/zero', stuck]) {
+    const upload = bridge.sendPythonRequest({ files: [{ field: 'file', filename: '', content_type: '', path }] }, null);
+    await Promise.race([upload, new Promise(setImmediate)]);
+    const answers = [upload, bridge.sendPythonRequest({ path: '/disconnect_force', text: 'disconnected' })];
+    expect(await Promise.allSettled(answers)).toMatchObject([
+      { reason: { name: 'AbortError' } },
+      { value: { echo: 'disconnected' } },
+    ]);
+  }
+  // Whoever waits for the file can then open it, and ends.
+  closeSync(openSync(stuck, 'r+'));
 });
 
 test("a crash is reported with the backend's note, and the next request restarts it", async () => {

@@ -74,19 +74,32 @@ async function* piecesOf(request: BackendRecord, signal: AbortSignal): AsyncGene
 
 async function writePieces(input: Writable, pieces: AsyncGenerator<string>, cancelled: AbortSignal): Promise<void> {
   try {
-    for await (const piece of pieces) {
-      if (input.destroyed) return;
-      if (!input.write(piece)) await drained(input, cancelled);
+    while (!input.destroyed) {
+      const { done, value } = await unlessCancelled(pieces.next(), cancelled);
+      if (done) return;
+      if (!input.write(value)) await drained(input, cancelled);
     }
   } catch (error) {
     if (!input.destroyed) input.write('"}]}\n');
     throw error;
+  } finally {
+    void pieces.return(undefined);
   }
 }
 
-/** Waits until the backend has read what was written, or until the files are cancelled. */
+/** Without the tunnel, reading a file on a network drive may never end. */
+function unlessCancelled<Result>(reading: Promise<Result>, cancelled: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const cancel = () => reject(cancelled.reason);
+    cancelled.addEventListener('abort', cancel);
+    reading.then(resolve, reject).finally(() => cancelled.removeEventListener('abort', cancel));
+  });
+}
+
+/** Waits until the backend has read what was written. Throws once the files are cancelled. */
 async function drained(input: Writable, cancelled: AbortSignal): Promise<void> {
   const patience = AbortSignal.timeout(STALL_MS);
   await once(input, 'drain', { signal: AbortSignal.any([patience, cancelled]) }).catch(() => {});
   if (patience.aborted) throw new BackendStalled();
+  cancelled.throwIfAborted();
 }
