@@ -107,16 +107,19 @@ test('a file is streamed while other requests wait; a request with an unreadable
   expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
 });
 
-test('a disconnect does not wait for a file, but cancels it, even if the file can no longer be read', async () => {
+test('a disconnect or connect does not wait for a file, even if that can no longer be read', async () => {
   const stuck = join(services.dir, 'stuck');
   execFileSync('mkfifo', [stuck]);
-  for (const path of ['/dev/zero', stuck]) {
+  for (const [path, command] of [
+    ['/dev/zero', { path: '/disconnect_force' }],
+    [stuck, { path: '/command_vpn', json: { action: 'connect' } }],
+  ] as const) {
     const upload = bridge.sendPythonRequest({ files: [{ field: 'file', filename: '', content_type: '', path }] }, null);
     await Promise.race([upload, new Promise(setImmediate)]);
-    const answers = [upload, bridge.sendPythonRequest({ path: '/disconnect_force', text: 'disconnected' })];
+    const answers = [upload, bridge.sendPythonRequest({ ...command, text: 'sent' })];
     expect(await Promise.allSettled(answers)).toMatchObject([
       { reason: { name: 'AbortError' } },
-      { value: { echo: 'disconnected' } },
+      { value: { echo: 'sent' } },
     ]);
   }
   // Whoever waits for the file can then open it, and ends.

@@ -14,15 +14,15 @@ const PIECE_BYTES = 3 * 256 * 1024;
 
 /**
  * Writes each request as a line of JSON. Returns null when the line was written immediately. Files are streamed, since
- * they may not fit into a string or into memory; later requests wait until a file is through. Only a disconnect does
- * not wait: the files need the tunnel, so it cancels them.
+ * they may not fit into a string or into memory; later requests wait until a file is through. Only a connect or
+ * disconnect does not wait, but cancels them: they need the tunnel that is missing, or ends.
  */
 export function createRequestWriter(input: Writable): (request: BackendRecord) => Promise<void> | null {
   let last: Promise<void> | null = null;
   let files = new AbortController();
 
   return (request) => {
-    if (optimisticVpnState(request) === 'disconnected') {
+    if (optimisticVpnState(request)) {
       files.abort();
       files = new AbortController();
     }
