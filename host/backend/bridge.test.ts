@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Writable } from 'node:stream';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { eventually } from '../../platform/testing/eventually.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { type BackendBridge, createBackendBridge } from './bridge.ts';
 import type { BackendCommand } from './command.ts';
+import { createRequestWriter } from './requestWriter.ts';
 
 /** Follows the instructions in each request; `keep` delays the answer until the next request. */
 const BACKEND = `
@@ -105,6 +107,23 @@ test('a file is streamed while other requests wait; a request with an unreadable
   expect(next).toMatchObject({ value: { echo: 'next' } });
   expect(unreadable).toMatchObject({ reason: { code: 'EISDIR' } });
   expect(await bridge.sendPythonRequest({ text: 'later' })).toMatchObject({ echo: 'later' });
+});
+
+test('a file that changes while it is read is not sent', async () => {
+  const path = join(services.dir, 'film.mkv');
+  writeFileSync(path, randomBytes(3_000_001));
+  utimesSync(path, 0, 0);
+  const written: string[] = [];
+  const input = new Writable({
+    decodeStrings: false,
+    write(text, _encoding, done) {
+      if (written.push(text) === 2) writeFileSync(path, 'A new version');
+      done();
+    },
+  });
+  const part = { field: 'file', filename: '', content_type: '', path };
+  await expect(createRequestWriter(input)({ path: '/upload_file', files: [part] })).rejects.toThrow('changed');
+  expect(JSON.parse(written.join(''))).not.toHaveProperty('path');
 });
 
 test('a disconnect or connect does not wait for a file, even if that can no longer be read', async () => {
