@@ -126,20 +126,21 @@ test('a file that changes while it is read is not sent', async () => {
   expect(JSON.parse(written.join(''))).not.toHaveProperty('path');
 });
 
-test('a disconnect or connect does not wait for a file, even if that can no longer be read', async () => {
+test('a disconnect or connect does not wait for a file, and others only for a while if it cannot be read', async () => {
   const stuck = join(services.dir, 'stuck');
   execFileSync('mkfifo', [stuck]);
-  for (const [path, command] of [
-    ['/dev/zero', { path: '/disconnect_force' }],
-    [stuck, { path: '/command_vpn', json: { action: 'connect' } }],
+  for (const [path, request, reason] of [
+    ['/dev/zero', { path: '/disconnect_force' }, 'aborted'],
+    [stuck, { path: '/command_vpn', json: { action: 'connect' } }, 'aborted'],
+    [stuck, {}, 'cannot be read'],
   ] as const) {
-    const upload = bridge.sendPythonRequest({ files: [{ field: 'file', filename: '', content_type: '', path }] }, null);
+    const files = [{ field: 'file', filename: '', content_type: '', path }];
+    const upload = bridge.sendPythonRequest({ files }, null);
     await Promise.race([upload, new Promise(setImmediate)]);
-    const answers = [upload, bridge.sendPythonRequest({ ...command, text: 'sent' })];
-    expect(await Promise.allSettled(answers)).toMatchObject([
-      { reason: { name: 'AbortError' } },
-      { value: { echo: 'sent' } },
-    ]);
+    const next = bridge.sendPythonRequest({ ...request, text: 'next' });
+    if (!('path' in request)) vi.advanceTimersByTime(120_000);
+    await expect(upload).rejects.toThrow(reason);
+    expect(await next).toMatchObject({ echo: 'next' });
   }
   // Whoever waits for the file can then open it, and ends.
   closeSync(openSync(stuck, 'r+'));
