@@ -116,21 +116,34 @@ const createTypist = () => {
     (event) => sent.push(event),
     () => false,
   );
-  return (code: string, key: string, modifiers: string[] = []) => {
+  const press = (code: string, key: string, modifiers: string[] = []) => {
     keyboard.press({ code, key, getModifierState: (name) => modifiers.includes(name) });
     return sent.splice(0).map((event) => 'code' in event && `${event.flags & 0x8000 ? '-' : '+'}${event.code}`);
   };
+  return { press, release: keyboard.release };
 };
 
-test('no key stays pressed while the browser waits for the letter of an accent, and reports no releases', () => {
-  const press = createTypist();
+test('no key stays pressed if the browser does not report its release', () => {
+  const { press, release } = createTypist();
   expect(press('ShiftLeft', 'Shift', ['Shift'])).toEqual(['+ShiftLeft']);
   expect(press('Equal', 'Dead', ['Shift'])).toEqual(['+Equal', '-Equal']);
   expect(press('KeyA', 'a')).toEqual(['-ShiftLeft', '+KeyA']);
+  release('KeyA');
+
+  // The desktop takes the rest of a shortcut. The user holds another letter, and Alt has another name with Shift.
+  press('KeyW', 'w');
+  press('ControlLeft', 'Control', ['Control']);
+  expect(press('ShiftLeft', 'Shift', ['Shift'])).toEqual(['-ControlLeft', '+ShiftLeft']);
+  press('AltRight', 'Meta', ['Shift', 'Alt']);
+  expect(press('KeyA', 'A', ['Shift', 'Alt'])).toEqual(['+KeyA']);
+
+  // The browser waits for the number of a character.
+  press('ControlLeft', 'Control', ['Shift', 'Control']);
+  expect(press('KeyU', 'U', ['Shift', 'Control'])).toEqual(['+KeyU', '-KeyU']);
 });
 
 test('with sticky keys, the next key is sent with the modifiers that are no longer held', () => {
-  const press = createTypist();
+  const { press } = createTypist();
   expect(press('AltLeft', 'Alt', ['Control', 'Alt'])).toEqual(['+AltLeft']);
   expect(press('KeyT', 't', ['Control', 'Alt'])).toEqual(['+ControlLeft', '+KeyT', '-ControlLeft']);
 });

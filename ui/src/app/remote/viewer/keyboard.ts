@@ -3,8 +3,6 @@ import { RDP_KEY_SCANCODES } from './scancodes.ts';
 
 const RELEASE = 0x8000;
 const EXTENDED = 0x0100;
-/** The keys after which the browser waits for a letter, such as ´ in é. It does not report releases in the meantime. */
-const COMPOSING_KEYS = ['Dead', 'Compose'];
 /** The names of the modifiers, and a key for each. */
 const MODIFIERS: Readonly<Record<string, string>> = {
   Shift: 'ShiftLeft',
@@ -15,6 +13,20 @@ const MODIFIERS: Readonly<Record<string, string>> = {
 };
 
 type Modifiers = Pick<KeyboardEvent, 'getModifierState'>;
+type Key = Modifiers & Pick<KeyboardEvent, 'code' | 'key'>;
+
+/** With Shift, the Alt key is called Meta. */
+const isModifier = (key: string, name: string) => key === name || (key === 'Meta' && name === 'Alt');
+const isHeld = (key: string, event: Modifiers) =>
+  Object.keys(MODIFIERS).some((name) => isModifier(key, name) && event.getModifierState(name));
+
+/**
+ * Whether the browser now waits for a letter, such as the e of é, or after Ctrl+Shift+U for the number of a character.
+ * It does not report releases in the meantime.
+ */
+const startsComposing = (event: Key) =>
+  ['Dead', 'Compose'].includes(event.key) ||
+  (event.key.toUpperCase() === 'U' && event.getModifierState('Control') && event.getModifierState('Shift'));
 
 /** Presses and releases keys on the other computer. */
 export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKeys: () => boolean) {
@@ -37,21 +49,21 @@ export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKey
 
   /** With sticky keys, a modifier applies to the next key, although the user has already released it. */
   function stickyModifiers(event: Modifiers): string[] {
-    const names = [...pressed.values()];
+    const keys = [...pressed.values()];
     return Object.entries(MODIFIERS)
-      .filter(([name, code]) => event.getModifierState(name) && !names.includes(name) && !pressed.has(code))
+      .filter(([name]) => event.getModifierState(name) && !keys.some((key) => isModifier(key, name)))
       .map(([, code]) => code);
   }
 
-  /** Releases the keys whose release was not reported. Only modifiers can still be held. */
+  /** Releases the keys whose release was not reported: after a shortcut of the desktop, or while the browser waits. */
   function catchUp(event: Modifiers): void {
-    if (!isComposing) return;
-    for (const [code, key] of pressed) if (!event.getModifierState(key)) release(code);
+    // Other keys can be held, too, but only a modifier is part of the next event.
+    for (const [code, key] of pressed) if ((isComposing || key in MODIFIERS) && !isHeld(key, event)) release(code);
   }
 
   return {
     catchUp,
-    press(event: Modifiers & Pick<KeyboardEvent, 'code' | 'key'>): void {
+    press(event: Key): void {
       const { code, key } = event;
       catchUp(event);
       pressed.set(code, key);
@@ -59,7 +71,7 @@ export function createKeyboard(send: (event: RdpInputEvent) => void, knowsAllKey
       for (const modifier of sticky) tell(modifier, false);
       tell(code, false);
       for (const modifier of sticky) tell(modifier, true);
-      if (!COMPOSING_KEYS.includes(key)) return;
+      if (!startsComposing(event)) return;
       isComposing = true;
       release(code);
     },
