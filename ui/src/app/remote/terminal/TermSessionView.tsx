@@ -16,15 +16,18 @@ import '@xterm/xterm/css/xterm.css';
 import '../sessionWindow.css';
 import './terminal.css';
 
+/** The key for C in any layout, even one without Latin letters. */
+const C_KEY = 67;
+
 /** Handles the keys that must not reach the shell. The browser itself handles pasting. */
 function handleWindowKeys(emulator: Terminal, { getState, dropPaste }: RemoteTerminal): void {
-  emulator.attachCustomKeyEventHandler(({ type, ctrlKey, shiftKey, code, key, isComposing }) => {
+  emulator.attachCustomKeyEventHandler(({ type, ctrlKey, shiftKey, code, key, keyCode, isComposing }) => {
     const isPressed = type === 'keydown';
     const { textarea: field } = emulator;
     // Selected output is also in the emulator's field, where an accent or an input method would replace it. The
     // emulator would then miss the new letter.
     if (key === 'Process' && !isComposing && field && field.selectionStart !== field.selectionEnd) field.value = '';
-    if (ctrlKey && shiftKey && code === 'KeyC') {
+    if (ctrlKey && shiftKey && keyCode === C_KEY) {
       if (isPressed && emulator.hasSelection()) void navigator.clipboard.writeText(emulator.getSelection());
       return false;
     }
