@@ -40,7 +40,8 @@ export function useEntryForm<Entry extends EntryWithSecret, Fields extends Recor
   const submit = async () => {
     setMessage('');
     setBusy(true);
-    const untried = unchanged(opened, fields);
+    // Invalid fields are not saved, so they change nothing.
+    const untried = options.faultOf(fields) ? opened : unchanged(opened, fields);
     setOpened(untried);
     const failure = await saveEntry({ ...start, opened: untried, fields, newId }, options);
     setBusy(false);

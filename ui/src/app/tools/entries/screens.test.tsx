@@ -373,6 +373,20 @@ test('a change that could not be saved can be undone in the form', async () => {
   expect(stored).toMatchObject([{ title: 'Mine', secret: sealed('old') }]);
 });
 
+test('a password keeps its name if its address was only missing for a moment', async () => {
+  sealInBackend();
+  stored = [{ id: '1', label: 'Office', url: 'a.example', secret: sealed('old'), createdAt: 1 }];
+  render(<PasswordVault widgetId="password-vault" />);
+  await press('a.example');
+  await screen.findByText('Edit Password');
+  write(/^URL/, '');
+  await press('Save');
+  await screen.findByText(/^URL and password are required/);
+  write(/^URL/, 'a.example');
+  await press('Save');
+  await expectStored([{ label: 'Office', url: 'a.example', updatedAt: expect.any(Number) }]);
+});
+
 test('a new password that could not be saved is stored as it was corrected', async () => {
   render(<PasswordVault widgetId="password-vault" />);
   await press('Add password');
