@@ -643,7 +643,7 @@ test('a cancelled import adds nothing, even if it was already running', async ()
 test('an export warns first, contains all passwords, and only counts as done when the file is saved', async () => {
   stored = [
     { id: '1', label: 'A', url: 'a.example', username: 'ana', secret: sealed('one, two'), createdAt: 2 },
-    { id: '2', label: 'B', url: 'b.example', username: 'eve', secret: sealed('three'), createdAt: 1 },
+    { id: '2', label: 'B', url: 'b.example?to=http://a', username: 'eve', secret: sealed('three'), createdAt: 1 },
   ];
   const files: (string | undefined)[] = [];
   const saveAs = (answer: TextFileSaveReply) =>
@@ -673,7 +673,8 @@ test('an export warns first, contains all passwords, and only counts as done whe
   saveAs({ path: '/home/ana/passwords.csv' });
   await press(/^Browser CSV/);
   await screen.findByText(/^Exported plain CSV/);
-  const table = 'name,url,username,password\nA,https://a.example,ana,"one, two"\nB,https://b.example,eve,three\n';
+  const [first, second] = ['A,https://a.example,ana,"one, two"', 'B,https://b.example?to=http://a,eve,three'];
+  const table = `name,url,username,password\n${first}\n${second}\n`;
   expect(files).toEqual([table, expect.stringMatching(/^folder,/), table]);
 
   await choose('Export CSV');

@@ -95,7 +95,7 @@ interface ExportLayout {
 }
 
 /** Browsers refuse passwords whose address has no scheme, but most users leave it out. */
-const withScheme = (url: string): string => (url && !url.includes('://') ? `https://${url}` : url);
+const withScheme = (url: string): string => (!url || /^[^/?#]+:\/\//.test(url) ? url : `https://${url}`);
 
 export const EXPORT_LAYOUTS: Record<VaultCsvLayout, ExportLayout> = {
   browser: {
