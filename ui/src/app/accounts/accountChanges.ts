@@ -38,6 +38,7 @@ export async function selectAccount(root: Root, account: AccountRecord): Promise
     updateAccountGate(BACK_TO_LIST);
     root.enterApp();
   });
+  updateAccountGate({ switching: null });
 }
 
 /** Leaves the page without a change. */
@@ -60,7 +61,7 @@ async function attempt(root: Root, failure: string, work: () => Promise<void>): 
     if (!isShown) toastStore.show(error, { tone: 'error', duration: FAILURE_TOAST_MS });
     root.accounts.reloadAfter(thrown);
   } finally {
-    updateAccountGate({ busy: false, switching: null });
+    updateAccountGate({ busy: false });
   }
 }
 
