@@ -46,6 +46,7 @@ export async function saveEntry<Entry extends EntryWithSecret, Fields extends Re
   if (fault) return fault;
 
   const latest = (id: unknown) => kept.store.getState().entries.find((one) => one.id === id) as Entry | undefined;
+  // Compared with the opened version, a change that undoes an earlier attempt would be none.
   let entry = form.entry && (latest(form.entry.id) ?? form.entry);
   let secret: WidgetSecretRecord | null = null;
   const text = fields[secretField];
