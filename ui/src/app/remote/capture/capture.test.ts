@@ -251,15 +251,3 @@ test('the capture ends if there are no more pictures, or if no encoder supports 
   await give(picture('a', size(101, 101)));
   expect(sent.at(-1)).toMatchObject({ reason: 'encoder_unavailable', detail: 'no H.264 encoder takes 100x100' });
 });
-
-test.each([
-  ['the client has chosen', 'display-1', 1],
-  ['the user has chosen', CHOSEN_BY_USER, 0],
-])('the capture of a display that %s ends if no pictures come', async (_name, source, errors) => {
-  Object.assign(api, { getSource: async () => source });
-  await start();
-  await give(picture('a'));
-  now = 10_000_001;
-  tick();
-  expect(sent.filter(({ type }) => type === 'error')).toHaveLength(errors);
-});

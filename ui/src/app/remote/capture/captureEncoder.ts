@@ -8,8 +8,6 @@ const CAPTURE_KEYFRAME_INTERVAL_US = 10_000_000;
 const CAPTURE_MAX_DIMENSION = 1920;
 const CAPTURE_MAX_ENCODER_ERRORS = 3;
 const TICK_MS = 1000;
-/** Without an end, the browser delivers no more pictures once the captured display is disconnected. */
-const DISCONNECTED_US = 10_000_000;
 /** The encoder first sends a large change in low quality, and improves it with the next pictures, if it gets any. */
 const SHARPENING_US = 1_000_000;
 const LARGE_CHANGE_BYTES = 2000;
@@ -66,7 +64,6 @@ export function createOScreenCaptureEncoder({
   let keyFrameWanted = true;
   let lastKeyAt = Number.NEGATIVE_INFINITY;
   let lastLargeAt = Number.NEGATIVE_INFINITY;
-  let lastPictureAt = Number.POSITIVE_INFINITY;
   let nextSequence = 0;
   const inFlight = new Set<number>();
   let encoderErrors = 0;
@@ -143,8 +140,6 @@ export function createOScreenCaptureEncoder({
       }
       if (stopped) return picture?.close();
       if (!picture) return fail(reason, 'the screen capture ended');
-      // A screen that the user has chosen may only be delivered when it changes.
-      if (source !== CHOSEN_BY_USER) lastPictureAt = env.now();
       reason = 'capture_failed';
       if (isNeeded) takePicture(picture);
       else picture.close();
@@ -169,7 +164,6 @@ export function createOScreenCaptureEncoder({
   const isKeyFrameDue = () => keyFrameWanted || env.now() - lastKeyAt >= CAPTURE_KEYFRAME_INTERVAL_US;
 
   function tick(): void {
-    if (env.now() - lastPictureAt > DISCONNECTED_US) fail('capture_failed', 'the display was disconnected');
     if (!stopped && isKeyFrameDue()) repeatLast();
   }
 
