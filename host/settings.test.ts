@@ -36,14 +36,15 @@ test('the environment takes precedence over the installation, and there is no de
     ['ftp://orvex.example', null],
     [7, null],
   ]) {
-    writeJsonFile(join(paths.installPrefix, 'settings.json'), { secret: 'x', referenceSite });
+    writeJsonFile(join(paths.installPrefix, 'settings.json'), { secret: 'x', referenceSite, extensionIds: 'a,b' });
     expect(load({}).referenceSite).toBe(host);
   }
   expect(load({ ORVEX_SECRET: 'mine', ORVEX_EXTENSION_IDS: 'a,b' })).toMatchObject({
     secret: 'mine',
     extensionIds: ['a', 'b'],
   });
-  expect(logged).toHaveLength(4);
+  expect(logged).toHaveLength(5);
+  expect(logged.at(-2)).toMatch(/^Ignored in .*: referenceSite, extensionIds$/);
   expect(logged.at(-1)).toMatch(/^Ignored in .*: referenceSite$/);
 });
 

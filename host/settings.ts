@@ -57,7 +57,8 @@ export function loadSettings(env: NodeJS.ProcessEnv, installPrefix: string, deve
     extensionIds: env.ORVEX_EXTENSION_IDS ? env.ORVEX_EXTENSION_IDS.split(',') : toTexts(file.extensionIds),
     browser: toText(file.browser),
   };
-  const ignored = Object.keys(file).filter((name) => !settings[name as keyof Settings]);
+  // What is empty has no effect. Numbers, such as the port, cannot be set in the file.
+  const ignored = Object.keys(file).filter((name) => Object.keys(settings[name as keyof Settings] ?? {}).length === 0);
   if (ignored.length > 0) log.logStartup(`Ignored in ${path}, as unknown or unusable: ${ignored.join(', ')}`);
   if (!settings.secret) {
     log.logStartup(`No shared secret: set "secret" in ${path} or ORVEX_SECRET. Most calls to the backend will fail.`);
