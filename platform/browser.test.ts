@@ -64,6 +64,7 @@ test('what web pages have left in a profile that they shared is forgotten once',
 test('the browser of web pages forgets visits, but not that it has registered with the company', async () => {
   const { browser, web, left } = start(ANSWER, ['Web/Policy/Enrollment/1', 'Web/Default/History']);
   for (const one of [browser, web.at(1)]) await (await one).close();
+  await web.clear();
   expect(left()).toEqual(['Web/Policy/Enrollment/1']);
 });
 

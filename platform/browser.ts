@@ -164,5 +164,5 @@ function createWebBrowser(options: Omit<LaunchOptions, 'role'>): WebBrowser {
     void launched.ended.then(forgetVisits);
     return launched;
   });
-  return { ...browser, clear: () => browser.close().then(() => keepOnly(options.profileDir, [])) };
+  return { ...browser, clear: () => browser.close().then(() => keepOnly(options.profileDir, ['Policy'])) };
 }
