@@ -17,10 +17,17 @@ export function usableImages(paths: unknown): string[] {
 
 /** By the orientation that cameras store in their photos. The other ones are mirrored. */
 const ANGLES: Partial<Record<number, number>> = { 3: 180, 6: 90, 8: 270 };
-/** What a camera has noted in a JPEG, up to the orientation, which can be in either byte order. */
-const NOTES =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: the header of a photo consists of them
-  /^(\xff\xd8.*?\xff\xe1)..Exif\0\0.*?(?:\x12\x01\x03\0\x01\0\0\0|\x01\x12\0\x03\0\0\0\x01\0)(.)/s;
+/**
+ * What a camera has noted in a JPEG, up to the orientation, which can be in either byte order. The notes are sorted by
+ * their numbers. Those of the thumbnail follow, and say nothing about the photo.
+ */
+const NOTES = new RegExp(
+  `^(\xff\xd8.*?\xff\xe1)..Exif\0\0(?:${[
+    'II\\*\0\b\0{3}..(?:(?:.\0|[\0-\x11]\x01).{10})*\x12\x01\x03\0\x01\0{3}',
+    'MM\0\\*\0{3}\b..(?:(?:\0.|\x01[\0-\x11]).{10})*\x01\x12\0\x03\0{3}\x01\0',
+  ].join('|')})(.)`,
+  's',
+);
 const HEADER_BYTES = 65_536;
 
 /** Returns the angle by which a photo has to be turned. If there is one, it removes what the camera has noted. */

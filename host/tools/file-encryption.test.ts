@@ -93,10 +93,12 @@ test('images are not converted to a PDF if one of them is unreadable or missing'
 });
 
 test.each([
-  ['II*\0', [0x12, 0x01, 3, 0, 1, 0, 0, 0, 6, 0]],
-  ['MM\0*', [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6]],
-])('the page turns a photo of a phone that was held upright, instead of the browser (%j)', (byteOrder, orientation) => {
-  const header = Buffer.from(`\xff\xd8\xff\xe1\0\x16Exif\0\0${byteOrder}`, 'latin1');
-  const taken = Buffer.concat([header, Buffer.from(orientation)]);
+  ['II*\0\x08\0\0\0', '\x01\0', '\x12\x01\x03\0\x01\0\0\0\x06\0'],
+  ['MM\0*\0\0\0\x08', '\0\x01', '\x01\x12\0\x03\0\0\0\x01\0\x06'],
+])('the page turns a photo of a phone that was held upright, instead of the browser (%j)', (start, one, upright) => {
+  const photo = (notes: string) => Buffer.from(`\xff\xd8\xff\xe1\0\x1cExif\0\0${start}${notes}`, 'latin1');
+  const taken = photo(one + upright);
   expect([takeAngle(taken), takeAngle(taken)]).toEqual([90, 0]);
+  const withThumbnail = photo(`\0\0\0\0\0\0${one}${upright}`);
+  expect(takeAngle(withThumbnail)).toBe(0);
 });
