@@ -126,6 +126,25 @@ test('a file that changes while it is read is not sent', async () => {
   expect(JSON.parse(written.join(''))).not.toHaveProperty('path');
 });
 
+test('a disconnect at the end of a file leaves its request complete', async () => {
+  const path = join(services.dir, 'small.txt');
+  writeFileSync(path, 'Text');
+  let written = '';
+  const input = new Writable({
+    highWaterMark: 1,
+    decodeStrings: false,
+    write(text, _encoding, done) {
+      written += text;
+      if (text.startsWith(']')) write({ path: '/disconnect_force' });
+      setImmediate(done);
+    },
+  });
+  const write = createRequestWriter(input);
+  await write({ path: '/upload_file', files: [{ field: 'file', filename: '', content_type: '', path }] });
+  const paths = () => Array.from(written.matchAll(/.+/g), ([line]) => JSON.parse(line).path);
+  await eventually(() => expect(paths()).toEqual(['/upload_file', '/disconnect_force']));
+});
+
 test('a disconnect or connect does not wait for a file, and others only for a while if it cannot be read', async () => {
   const stuck = join(services.dir, 'stuck');
   execFileSync('mkfifo', [stuck]);
