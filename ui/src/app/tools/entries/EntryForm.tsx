@@ -30,7 +30,7 @@ export function useEntryForm<Entry extends EntryWithSecret, Fields extends Recor
   const [message, setMessage] = useState('');
   const [isBusy, setBusy] = useState(false);
   useEffect(() => {
-    if (fields !== start.fields) draft.keep({ ...start, opened, fields, newId });
+    if (fields !== start.fields || opened !== start.opened) draft.keep({ ...start, opened, fields, newId });
   }, [draft, start, opened, fields, newId]);
 
   const close = (addedId?: string) => {
