@@ -4,7 +4,8 @@ import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ImagesToPdfReply } from '../../contract/index.ts';
 import type { DesktopWindow, WindowEvents } from '../../platform/types.ts';
-import { LAY_OUT, pageHtml, pdfTitle, type SheetImage, takeAngle, usableImages } from '../../tools/images-to-pdf.ts';
+import { LAY_OUT, pageHtml, pdfTitle, type SheetImage, usableImages } from '../../tools/images-to-pdf.ts';
+import { takeAngle } from '../../tools/photoAngle.ts';
 import type { Services } from '../services.ts';
 
 const RENDER_TIMEOUT_MS = 60_000;

@@ -1,0 +1,33 @@
+/** Phones store their photos as the camera was held, and note how to turn them. */
+
+/** By the noted orientation. The other ones are mirrored. */
+const ANGLES: Partial<Record<number, number>> = { 3: 180, 6: 90, 8: 270 };
+const JPEG = 0xffd8;
+const NOTES = 0xffe1;
+const NOTES_NAME = 'Exif\0\0';
+const HEADER_BYTES = 65_536;
+
+/** Returns the angle by which a photo has to be turned. If there is one, it removes what the camera has noted. */
+export function takeAngle(photo: Buffer): number {
+  const start = photo.subarray(0, HEADER_BYTES).indexOf(NOTES_NAME);
+  if (start < 4 || photo.readUInt16BE(0) !== JPEG || photo.readUInt16BE(start - 4) !== NOTES) return 0;
+  const end = start - 2 + photo.readUInt16BE(start - 2);
+  const angle = ANGLES[orientationIn(photo.subarray(start + NOTES_NAME.length, end))] ?? 0;
+  if (angle) photo.fill(0, start, end);
+  return angle;
+}
+
+/** The notes are a list with entries of twelve bytes. One about the thumbnail follows, which may have been turned. */
+function orientationIn(notes: Buffer): number {
+  const view = new DataView(notes.buffer, notes.byteOffset, notes.length);
+  const isLittleEndian = notes.toString('latin1', 0, 2) === 'II';
+  const number = (at: number) => view.getUint16(at, isLittleEndian);
+  try {
+    const list = view.getUint32(4, isLittleEndian);
+    for (let entry = list + 2; entry < list + 2 + 12 * number(list); entry += 12)
+      if (number(entry) === 0x0112 && number(entry + 2) === 3) return number(entry + 8);
+  } catch {
+    // The notes are damaged.
+  }
+  return 0;
+}
