@@ -5,5 +5,6 @@ export function movesOwnText({
   dataTransfer,
   currentTarget: { value, selectionStart, selectionEnd },
 }: DragEvent<HTMLInputElement | HTMLTextAreaElement>): boolean {
-  return dataTransfer.getData('text') === value.slice(selectionStart ?? 0, selectionEnd ?? 0);
+  const text = dataTransfer.getData('text');
+  return text !== '' && text === value.slice(selectionStart ?? 0, selectionEnd ?? 0);
 }
