@@ -6,8 +6,14 @@ import { SpeedView } from './SpeedView.tsx';
 
 /** The texts in the chart: the upper end of its scale, and 0. */
 const drawn: string[] = [];
+/** The coordinates of the curves' pieces: two control points and the end, each from the left and from the top. */
+const pieces: number[][] = [];
 const context = new Proxy({} as RenderingContext, {
-  get: (_, name) => (text: string) => (name === 'fillText' ? drawn.push(text) : { addColorStop() {} }),
+  get(_, name) {
+    if (name === 'fillText') return (text: string) => drawn.push(text);
+    if (name === 'bezierCurveTo') return (...piece: number[]) => pieces.push(piece);
+    return () => ({ addColorStop() {} });
+  },
   set: () => true,
 });
 
@@ -51,6 +57,8 @@ test('the speeds and the chart are those of the selected time, and disappear wit
   fireEvent.click(screen.getByRole('tab', { name: '10m' }));
   expect(speeds()).toEqual(['DownloadPeak \u206610.0 MB/s\u20692.0 MB/s', 'UploadPeak \u20666.0 MB/s\u20697.0 KB/s']);
   expect(drawn.slice(-2)).toEqual(['12.0 MB/s', '0']);
+  // The computer has slept, but the curve still leads from the left to the right.
+  expect(pieces.filter(([control = 0, , , , end = 0]) => control > end)).toEqual([]);
 
   act(() => network.setState({ ...network.getState(), statusTone: 'disconnected' }));
   screen.getByText('Connect to see live throughput.');

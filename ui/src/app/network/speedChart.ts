@@ -165,7 +165,10 @@ function drawSpeedSeries(
   dot(2, spark);
 }
 
-/** A curve through all points that never leaves the chart at the top or bottom. */
+/**
+ * A curve through all points that never leaves the chart at the top or bottom. It also never runs backwards, as it would
+ * beside a long gap between two points, for example after the computer has slept.
+ */
 function smoothPath(points: Point[]): Path2D {
   const path = new Path2D();
   const inPlot = (y: number) => Math.min(BOTTOM, Math.max(TOP, y));
@@ -178,9 +181,9 @@ function smoothPath(points: Point[]): Path2D {
     const before = points[index - 2] ?? from;
     const after = points[index + 1] ?? to;
     path.bezierCurveTo(
-      from.x + (to.x - before.x) / 6,
+      Math.min(to.x, from.x + (to.x - before.x) / 6),
       inPlot(from.y + (to.y - before.y) / 6),
-      to.x - (after.x - from.x) / 6,
+      Math.max(from.x, to.x - (after.x - from.x) / 6),
       inPlot(to.y - (after.y - from.y) / 6),
       to.x,
       to.y,
