@@ -25,8 +25,10 @@ export function MainWindow() {
   const verifying = useStore(root.accounts, (accounts) => accounts.verifying);
   const status = useStore(root.startup, (startup) => startup.status);
   const { loaded } = useAppFeatures();
+  const wanted = mainScreen(route, loaded && !verifying, status);
   // Deferred, so that the previous screen stays until the app's code has been loaded.
-  const screen = useDeferredValue(mainScreen(route, loaded && !verifying, status));
+  const opened = useDeferredValue(wanted);
+  const screen = wanted === 'app' ? opened : wanted;
   return (
     <RootContext value={root}>
       <Suspense>{screen === 'app' ? <MainFrame /> : <StartScreen screen={screen} />}</Suspense>
