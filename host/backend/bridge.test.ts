@@ -126,7 +126,7 @@ test('a file that changes while it is read is not sent', async () => {
   expect(JSON.parse(written.join(''))).not.toHaveProperty('path');
 });
 
-test('a disconnect at the end of a file leaves its request complete', async () => {
+test('a disconnect at the end or start of a file leaves its request readable', async () => {
   const path = join(services.dir, 'small.txt');
   writeFileSync(path, 'Text');
   let written = '';
@@ -140,9 +140,19 @@ test('a disconnect at the end of a file leaves its request complete', async () =
     },
   });
   const write = createRequestWriter(input);
-  await write({ path: '/upload_file', files: [{ field: 'file', filename: '', content_type: '', path }] });
+  const upload = () =>
+    write({ path: '/upload_file', files: [{ field: 'file', filename: '', content_type: '', path }] });
   const paths = () => Array.from(written.matchAll(/.+/g), ([line]) => JSON.parse(line).path);
+  await upload();
   await eventually(() => expect(paths()).toEqual(['/upload_file', '/disconnect_force']));
+
+  // Another one comes just before the first piece.
+  written = '';
+  const cancelled = upload();
+  await null;
+  write({ path: '/disconnect_force' });
+  await expect(cancelled).rejects.toThrow('aborted');
+  await eventually(() => expect(paths()).toEqual([undefined, '/disconnect_force']));
 });
 
 test('a disconnect or connect does not wait for a file, and others only for a while if it cannot be read', async () => {
