@@ -102,4 +102,10 @@ test.each([
   expect([takeAngle(taken), takeAngle(taken)]).toEqual([90, 0]);
   const withThumbnail = photo(`\0\0\0\0\0\0${one}${upright}`);
   expect(takeAngle(withThumbnail)).toBe(0);
+  // The browser ignores notes with a damaged beginning, and an orientation that has several values.
+  for (const place of [14, 27]) {
+    const damaged = photo(one + upright);
+    damaged[place] = 7;
+    expect(takeAngle(damaged)).toBe(0);
+  }
 });
