@@ -2,7 +2,8 @@ import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import { comeIntoView } from '../../kit/comeIntoView.ts';
 import { useStore } from '../../store.ts';
-import type { RemoteDesktop, RemoteDesktopState } from './remoteDesktop.ts';
+import type { RemoteDesktop } from './remoteDesktop.ts';
+import type { RemoteDesktopState } from './remoteDesktopState.ts';
 
 /** Technical details of the connection to the broker, for the support team. */
 export function Diagnostics({ desktop }: { desktop: RemoteDesktop }) {

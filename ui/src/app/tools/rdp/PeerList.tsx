@@ -13,7 +13,8 @@ import { TkAvatar, TkRow, TkSectionLabel, TkStatus } from '../../kit/tool/Rows.t
 import { useStore } from '../../store.ts';
 import { Diagnostics } from './Diagnostics.tsx';
 import { filterRdpPeers, peerSupportsTerminal } from './peers.ts';
-import { peerName, type RemoteDesktop, type RemoteDesktopState } from './remoteDesktop.ts';
+import { peerName, type RemoteDesktop } from './remoteDesktop.ts';
+import type { RemoteDesktopState } from './remoteDesktopState.ts';
 
 const LIST_ID = 'rdp-widget-device-list';
 

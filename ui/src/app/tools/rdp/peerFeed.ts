@@ -7,7 +7,7 @@ import { fetchRdpPeers, fetchRdpSession, type RdpPeerList, type RdpSessionProbe 
 import { rdpBrokerErrorText } from '../../remote/sessionTexts.ts';
 import { errorText } from '../../requests.ts';
 import { shownError } from '../../shownError.ts';
-import type { RemoteDesktopState } from './remoteDesktop.ts';
+import type { RemoteDesktopState } from './remoteDesktopState.ts';
 
 interface DesktopAccess {
   state(): RemoteDesktopState;
