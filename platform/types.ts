@@ -89,6 +89,8 @@ export interface WindowOptions {
   backgroundColor?: string;
   /** When the window becomes visible. Default: after the first paint. */
   show?: 'when-painted' | 'when-painted-without-focus' | 'never';
+  /** The window opens minimised, unless `show` or `focus` is called before. Default: false. */
+  minimized?: boolean;
   /** Stays above all windows, even full-screen ones, on every workspace. It never has the keyboard focus. */
   overEverything?: boolean;
   skipTaskbar?: boolean;

@@ -13,6 +13,7 @@ export function createWindow(
   const events = createEvents<WindowEvents>();
   let destroyed = false;
   let visible = false;
+  let opensMinimized = options.minimized ?? false;
   let url = options.url;
   let parts: WindowParts | null = null;
 
@@ -31,7 +32,7 @@ export function createWindow(
       return visible;
     },
     get minimized() {
-      return parts?.xWindow.minimized ?? false;
+      return opensMinimized || (parts?.xWindow.minimized ?? false);
     },
     get url() {
       return url;
@@ -40,7 +41,10 @@ export function createWindow(
       return parts?.xWindow.bounds ?? { x: 0, y: 0, ...options.bounds };
     },
 
-    show: () => show(true),
+    show() {
+      opensMinimized = false;
+      show(true);
+    },
     hide() {
       if (!visible) return;
       visible = false;
@@ -48,7 +52,10 @@ export function createWindow(
       events.raise('hidden', undefined);
     },
     minimize: () => whenOpen(({ xWindow }) => xWindow.minimize()),
-    focus: () => whenOpen(({ xWindow }) => xWindow.focus()),
+    focus() {
+      opensMinimized = false;
+      whenOpen(({ xWindow }) => xWindow.focus());
+    },
     setBounds: (bounds) =>
       usable.then(
         (open) => open.xWindow.setBounds(bounds),
@@ -122,6 +129,8 @@ export function createWindow(
     whenOpen(({ xWindow }) => xWindow.show(focus));
     if (visible) return;
     visible = true;
+    if (opensMinimized) window.minimize();
+    opensMinimized = false;
     events.raise('shown', undefined);
   }
 

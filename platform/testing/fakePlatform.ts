@@ -188,7 +188,7 @@ function createFakeWindow(id: number, options: WindowOptions): FakeWindow {
   const state = {
     destroyed: false,
     visible: false,
-    minimized: false,
+    minimized: options.minimized ?? false,
     url: options.url,
     bounds: { x: 0, y: 0, ...options.bounds } as Rect,
   };
