@@ -120,18 +120,18 @@ test.each<[string, Partial<RdpSessionEvent>, object]>([
   [
     'the code is wrong',
     { reason: 'access_code_rejected' },
-    { codePeer: bruno, codeError: 'Wrong access code. Try again.' },
+    { codePeer: bruno, codeError: 'Wrong password. Try again.' },
   ],
   [
     'the code was declined',
     { reason: 'rejected_by_user' },
-    { codePeer: bruno, codeError: 'Wrong access code. Try again.' },
+    { codePeer: bruno, codeError: 'Wrong password. Try again.' },
   ],
   ['the computer is busy', { reason: 'x' }, { codePeer: null, error: 'The request was denied by the broker (x).' }],
   [
     'somebody tried a code here',
     { reason: 'unattended_off', local: true, from_email: 'eve' },
-    { pendingPeer: 'b', status: 'eve tried a wrong access code for this computer.' },
+    { pendingPeer: 'b', status: 'eve tried a wrong password for this computer.' },
   ],
 ])('after a request with a code, %s', async (_name, event, shown) => {
   await desktop.request(bruno, 'secret');
