@@ -164,20 +164,16 @@ test('a command and a push change the icon immediately, but the page has the las
 
 test("what the host says follows the page's language, with the names in their places", () => {
   mainWindow.createMainWindow();
-  tray.createTray();
   const say = tray.handlers.messages['host-words'];
   say(main(), {
-    'notifications.desktop.disconnected': 'Getrennt',
     'notifications.desktop.screenRequestText': 'Anruf von {{name}}.',
     'notifications.desktop.transfer': 5 as never,
   });
-  expect(panel().tooltip).toBe('Getrennt');
+  say({} as FakeWindow, {});
   expect(services.words.say('notifications.desktop.screenRequestText', { name: 'Ana {{name}}' })).toBe(
     'Anruf von Ana {{name}}.',
   );
   expect(services.words.say('notifications.desktop.transfer')).toBe('Incoming secure transfer');
-  say({} as FakeWindow, {});
-  expect(panel().tooltip).toBe('Getrennt');
 });
 
 test('before the page has reported a menu, there is a short one', () => {
