@@ -67,7 +67,7 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
       bounds: place,
       // A small display may not have room for the tool's minimum size.
       minSize: { width: floor.width, height: Math.min(floor.height, place.height) },
-      title: widgetTitle(services.words, id),
+      title: widgetTitle(id),
       frameless: true,
       show,
       // The desktop would close the window before its page has stored all changes.
