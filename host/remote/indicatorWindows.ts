@@ -20,7 +20,7 @@ export function createIndicatorWindows(services: Services, mainWindow: Pick<Main
     const query = new URLSearchParams({ type, peer: requester });
     const window = createAppWindow(services, `#/hosting/${encodeURIComponent(sessionId)}?${query}`, {
       bounds: findPlace(),
-      title: services.words.say('notifications.desktop.sessionWindow'),
+      title: 'Orvex session in progress',
       fixedSize: true,
       frameless: true,
       transparent: true,

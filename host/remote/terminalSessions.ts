@@ -71,7 +71,7 @@ export function createTerminalSessions(services: Services, sessions: SessionWind
 
   const createTermSessionWindow = (sessionId: string) =>
     sessions.openSessionWindow(sessionId, 'term', {
-      title: services.words.say('notifications.desktop.terminalWindow'),
+      title: 'Orvex Terminal',
       bounds: { width: 960, height: 640 },
       minSize: { width: 480, height: 320 },
       onClosed() {
