@@ -1,5 +1,4 @@
 import { chmodSync, existsSync, lstatSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Log, Paths } from './services.ts';
@@ -103,12 +102,6 @@ export function pageStorageDir(home: string, sessionFolder: string | null, log: 
   if (hasRoom(folder) || !sessionFolder) return folder;
   log.logStartup(`${folder} is full or cannot be written to, so the client starts as on a new computer`);
   return join(sessionFolder, 'pages');
-}
-
-/** Earlier versions kept web pages in the user's cache folder. */
-export function deleteOldCache(env: Environment): void {
-  const cacheHome = env.XDG_CACHE_HOME?.startsWith('/') ? env.XDG_CACHE_HOME : join(homedir(), '.cache');
-  rm(join(cacheHome, 'Orvex Client'), { recursive: true, force: true }).catch(() => {});
 }
 
 const lastingPageStorage = (home: string) => join(home, 'Orvex Client');

@@ -36,7 +36,6 @@ beforeEach(() => {
   environment = {
     env: {
       XDG_CONFIG_HOME: join(dir, 'config'),
-      XDG_CACHE_HOME: join(dir, 'cache'),
       XDG_RUNTIME_DIR: dir,
       ORVEX_INSTALL_PREFIX: join(dir, 'prefix'),
       ORVEX_SECRET: 'test-secret',

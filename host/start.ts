@@ -3,7 +3,7 @@ import { engineFeatures } from './engineFeatures.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLog } from './log.ts';
 import { buildRendererAppUrl } from './pageAddress.ts';
-import { deleteOldCache, openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
+import { openSocketDirectory, pageStorageDir, resolvePaths } from './paths.ts';
 import type { Lifecycle } from './services.ts';
 import { loadSettings } from './settings.ts';
 import { acquireSingletonGuard } from './singletonGuard.ts';
@@ -40,7 +40,6 @@ async function run(environment: HostEnvironment, onOtherLaunch: (launch?: Launch
     firstPage: buildRendererAppUrl(page),
     onStart: (version) => log.logStartup(`browser: ${version}`),
   });
-  deleteOldCache(env);
   // The browser takes the longest to start, so the rest of the host is loaded in the meantime.
   const { runHost } = await import('./run.ts');
   return runHost(environment, {
