@@ -42,6 +42,7 @@ export function OverlaySelect<Id extends string>(props: OverlaySelectProps<Id>) 
           anchor={trigger.current}
           label={label}
           className="ov-select__menu"
+          startsAtButton
           actions={options.map((option) => ({
             ...option,
             checked: option.id === value,
