@@ -134,8 +134,8 @@ function MasterSwitch({ protection, master, enrolled }: MasterSwitchProps) {
     if (!enrolled) return t('notEnrolledWarning');
     if (!stats) return '';
     if (stats.total === 0) return t('scoreEmptyShort');
-    if (!stats.since) return t('threatsStopped', counted(stats.total));
-    return ofTools('tools.threatsSince', counted(stats.total, { date: formatPolicyDate(stats.since) }));
+    const since = stats.since && t('since', { date: formatPolicyDate(stats.since) });
+    return [t('threatsStopped', counted(stats.total)), since].filter(Boolean).join(' ');
   };
   return (
     <div className={classNames('pr-master', !isProtecting && 'pr-master--off')}>
