@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { shownName } from '../../../../../contract/index.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
-import { severityLabel, severityLevel, useProtectionText } from '../protection-rules/protectionTexts.ts';
 import type { ZivraController, ZivraProposal } from './zivraController.ts';
 
 interface ProposalProps {
@@ -12,13 +11,11 @@ interface ProposalProps {
 /** An action that the assistant proposes. It only runs after the user has confirmed it. */
 export function Proposal({ proposal, zivra }: ProposalProps) {
   const { t } = useTranslation();
-  const severityText = useProtectionText();
   const { risk, capability, title, acknowledged } = proposal;
-  const riskText = (word: string) => (word === severityLevel(word) ? severityLabel(word, severityText) : word);
   return (
     <section className={`zivra-proposal zivra-proposal--${risk}`}>
       <p className="zivra-proposal__kind">
-        {risk && <span className="zivra-proposal__risk">{riskText(risk)}</span>}
+        {risk && <span className="zivra-proposal__risk">{risk}</span>}
         <code>{capability}</code>
       </p>
       <strong dir="auto">{shownName(title)}</strong>
