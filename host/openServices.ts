@@ -6,7 +6,6 @@ import { keepListsInOrder } from './backend/listOrder.ts';
 import type { HostEnvironment } from './environment.ts';
 import { createLifecycle } from './lifecycle.ts';
 import { openPrivateFolder } from './paths.ts';
-import { outdatedPushes } from './push/outdatedPushes.ts';
 import type { Services } from './services.ts';
 import { createWords } from './words.ts';
 
@@ -39,7 +38,7 @@ export async function openServices(
     name: 'Orvex Client',
     icon: paths.resolveResourcePath('res', 'app_icon.png'),
     browser,
-    bridge: { ...served.pages, outdates: outdatedPushes, externalLinks: settings.externalLinks },
+    bridge: { ...served.pages, externalLinks: settings.externalLinks },
   });
   const lifecycle = createLifecycle({ beforeQuit: served.beforeQuit, close: platform.close, relaunch, exit });
   const broadcastToRenderer: Services['broadcastToRenderer'] = (channel, payload) => {

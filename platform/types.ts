@@ -66,8 +66,6 @@ export interface Platform {
 export interface BridgeHost {
   request(from: DesktopWindow, channel: string, args: unknown[]): Promise<unknown>;
   message(from: DesktopWindow, channel: string, args: unknown[]): void;
-  /** Rules for pushes that replace older ones which the page has not processed yet. */
-  outdates: { [C in PushChannel]?: (newer: PushPayloads[C], older: PushPayloads[C]) => boolean };
   /** Available to pages as a property of the bridge. */
   externalLinks: ExternalLinks;
 }

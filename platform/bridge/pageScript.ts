@@ -49,8 +49,6 @@ export function installBridge(options: BridgeScriptOptions, wire: Wire): void {
           reportError(error);
         }
       }
-      // Let the page finish its own work first.
-      if (message[3]) setTimeout(() => post(['ready-for-more']));
       return;
     }
     const [kind, id, value] = message;

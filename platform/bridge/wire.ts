@@ -2,14 +2,11 @@ import type { Frame } from './webSocket.ts';
 
 /** The messages between a page's bridge and the host. */
 export type ToHost =
-  | [kind: 'request', id: number, channel: string, args: unknown[]]
-  | [kind: 'message', channel: string, args: unknown[]]
-  | [kind: 'ready-for-more'];
+  [kind: 'request', id: number, channel: string, args: unknown[]] | [kind: 'message', channel: string, args: unknown[]];
 export type ToPage =
   | [kind: 'answer', id: number, value: unknown]
   | [kind: 'failure', id: number, text: string]
-  /** The last element asks the page to report when it is ready for more. */
-  | [kind: 'push', channel: string, payload: unknown, holdsMore?: true];
+  | [kind: 'push', channel: string, payload: unknown];
 
 // Both functions also run inside pages, as source text, so they must not refer to anything outside.
 

@@ -35,7 +35,6 @@ export async function startRealPlatform(): Promise<RealPlatform> {
   const host: BridgeHost = {
     request: async (_from, channel) => Promise.reject(new Error(`Nothing answers ${channel}.`)),
     message: () => {},
-    outdates: {},
     externalLinks: {},
   };
   const platform = await openPlatform({
