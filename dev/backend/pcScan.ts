@@ -131,8 +131,6 @@ export const control = (world: World) => ({
   finds: (count: number) => {
     world.store.pcScan.finds = count;
   },
-  /** Completes the current scan. */
-  finish: () => finish(world),
 });
 
 function start(world: World, mode: PcScanMode): string {

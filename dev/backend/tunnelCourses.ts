@@ -18,7 +18,7 @@ export interface TunnelMoment {
   notice?: [type: string, message: string];
 }
 
-const toGateway: TunnelMoment[] = [
+const toSignIn: TunnelMoment[] = [
   {
     at: 0,
     record: { connection: 'CONNECTING', phase: 'requested', route_fallbacks: 0, issue_message: '' },
@@ -26,9 +26,6 @@ const toGateway: TunnelMoment[] = [
     log: 'OpenVPN process started',
   },
   { at: 400, record: { phase: 'gateway' }, log: 'TCP/UDP: Trying remote address 203.0.113.20:1194' },
-];
-const toSignIn: TunnelMoment[] = [
-  ...toGateway,
   { at: 1300, record: { phase: 'authenticating' }, log: 'TLS: Initial packet from 203.0.113.20:1194' },
 ];
 const connected = {
@@ -52,24 +49,6 @@ export const TUNNEL_COURSES = {
       log: 'AUTH: Received control message: AUTH_FAILED',
       notice: ['error', 'Connection failed: either you inserted the wrong MFA code or it has expired.'],
     },
-  ],
-  /** An error after which the client may try again. */
-  fails: [
-    ...toSignIn,
-    {
-      at: 2000,
-      record: { connection: 'ERROR', issue_message: 'The gateway closed the connection.' },
-      log: 'Connection reset, restarting',
-    },
-  ],
-  /** Never gets past the gateway. */
-  hangs: toGateway,
-  fallsBack: [
-    ...toGateway,
-    { at: 3000, record: { route_fallbacks: 1 }, log: 'WARNING: company route is silent, trying the public remote' },
-    { at: 6500, record: { phase: 'authenticating' }, log: 'TLS: Initial packet from 198.51.100.7:1194' },
-    { at: 7500, record: { phase: 'tunnel' } },
-    { at: 8500, ...connected },
   ],
   /** For an established tunnel: the connection is lost and restored automatically. */
   reconnects: [
