@@ -36,7 +36,7 @@ const host = await startHost({
   acquireInstanceLock,
   startBrowser,
   openPlatform: async (options) => (await import('../platform/platform.ts')).openPlatform(options),
-  relaunch: () => relaunch(launch.folder),
+  relaunch,
   exit,
   tellFailure: tell,
 }).catch(startOver);
@@ -48,7 +48,7 @@ async function startOver(error: Error): Promise<never> {
   // A restart would not provide what the desktop lacks.
   const isLasting = error instanceof PlatformError;
   log.logStartup(isLasting ? error.message : `ended by ${error.stack ?? error}`);
-  if (!isLasting && deservesRelaunch(env)) relaunch(launch.folder);
+  if (!isLasting && deservesRelaunch(env)) relaunch();
   else await tell(error.message).catch(() => {});
   exit(1);
 }

@@ -12,11 +12,11 @@ export function deservesRelaunch(env: NodeJS.ProcessEnv): boolean {
 
 /**
  * Starts this program again after this process has ended. A shell waits for that by reading from a pipe, which closes
- * with the process in any case. The program's arguments may refer to `folder`, in which it was started.
+ * with the process in any case.
  */
-export function relaunch(folder: string): void {
+export function relaunch(): void {
   const command = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
-  const waiting = spawn('/bin/sh', ['-c', 'read _; cd "$0"; exec "$@" </dev/null', folder, ...command], {
+  const waiting = spawn('/bin/sh', ['-c', 'read _; exec "$@" </dev/null', 'sh', ...command], {
     detached: true,
     stdio: ['pipe', 'inherit', 'inherit'],
     env: { ...process.env, [SECOND_TRY]: performance.now() > LASTING_MS ? '' : 'yes' },
