@@ -1,7 +1,7 @@
 /** Keeps changes in the page's storage until the backend has accepted them, with a copy of the changed list. */
 import { asRecord } from '../../requests.ts';
 import { readWidgetValue, removeWidgetValue, writeWidgetValue } from '../toolValues.ts';
-import type { Changes } from './changes.ts';
+import { addEntries, type Changes } from './changes.ts';
 import type { Entries, StoredEntry } from './storedEntry.ts';
 
 /** The copy of the list. It is shown while the backend cannot be reached. */
@@ -13,13 +13,9 @@ export function readChanges(widgetId: string): { entries: Entries | null; change
   const [entries, changes] = [readWidgetValue(widgetId, ENTRIES), readWidgetValue(widgetId, CHANGES)];
   return {
     entries: Array.isArray(entries) ? entriesOf(entries) : null,
-    changes: Array.isArray(changes) ? new Map(changes) : unknownChanges(entriesOf(entries)),
+    changes: Array.isArray(changes) ? new Map(changes) : addEntries(entriesOf(entries)),
   };
 }
-
-/** The previous versions of the entries are unknown, so the newer version of each entry counts. */
-const unknownChanges = (entries: Entries): Changes =>
-  new Map(entries.map((entry) => [entry.id ?? '', { entry, before: {} }]));
 
 /**
  * Throws if there is no space for the changes. They are more important than the list, which the backend has too, and
