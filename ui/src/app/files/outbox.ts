@@ -240,7 +240,6 @@ export function createOutbox(surroundings: Surroundings): Outbox {
       accountKey: historyAccountKey.getState(),
     };
     change({ uploadStatus: t('files.notice.sendingDirectly') });
-    await direct.whenFree();
     try {
       const path = await readablePath(file);
       direct.tell({ type: 'offering', offer: offered });
