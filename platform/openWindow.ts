@@ -154,6 +154,7 @@ function installBehaviour(session: Session, options: WindowOptions, xWindow: XWi
     title: options.title,
     frameless: options.frameless ?? false,
     resizable: !options.fixedSize,
+    zoomable: !options.bridge,
     guarded: options.allowClose !== undefined,
   });
   session.tell('Runtime.addBinding', { name: DRAG_REPORTER, executionContextName: behaviour.worldName });
