@@ -51,16 +51,6 @@ test('what was typed into closed windows is forgotten, and their addresses', asy
   expect(left()).toEqual(['Web/kept', 'Default/Cookies']);
 });
 
-test('what web pages have left in a profile that they shared is forgotten once', async () => {
-  const { browser, left } = start(ANSWER, [
-    'Default/Cookies',
-    'Default/History',
-    'Default/Local Storage/leveldb/1.log',
-  ]);
-  await (await browser).close();
-  expect(left()).toEqual(['Default/Local Storage/leveldb/1.log']);
-});
-
 test('the browser of web pages forgets visits, but not that it has registered with the company', async () => {
   const { browser, web, left } = start(ANSWER, ['Web/Policy/Enrollment/1', 'Web/Default/History']);
   for (const one of [browser, web.at(1)]) await (await one).close();
