@@ -56,7 +56,7 @@ export function findNode(node: MenuNode, id: number): MenuNode | null {
 }
 
 /** Reads a PNG file, or its `@2x` version for dense displays. */
-export function readIcon(file: string, dense: boolean): Buffer | null {
+function readIcon(file: string, dense: boolean): Buffer | null {
   const twin = file.replace(/\.png$/, '@2x.png');
   const best = dense && existsSync(twin) ? twin : file;
   return existsSync(best) ? readFileSync(best) : null;
