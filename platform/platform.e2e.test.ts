@@ -199,8 +199,8 @@ test("the proxy for a site follows the desktop's settings", async () => {
   vi.stubEnv('https_proxy', 'http://proxy.invalid:8080');
   vi.stubEnv('no_proxy', 'inside.invalid');
   real = await startRealPlatform();
-  const ways = ['https://site.invalid/', 'https://inside.invalid/'].map(real.platform.findProxy);
-  expect(await Promise.all(ways)).toEqual(['PROXY proxy.invalid:8080', 'DIRECT']);
+  expect(await real.platform.findProxy('https://site.invalid/')).toBe('PROXY proxy.invalid:8080');
+  expect(await real.platform.findProxy('https://inside.invalid/')).toBe('DIRECT');
   vi.unstubAllEnvs();
 });
 
