@@ -80,7 +80,6 @@ export async function openWindow(
     minSize: options.minSize,
     frameless: options.frameless ?? false,
     overEverything: options.overEverything ?? false,
-    skipTaskbar: options.skipTaskbar ?? false,
     parent: parent?.id,
   });
   desktop.icon.then(xWindow.setIcon, () => {});

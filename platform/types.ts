@@ -91,7 +91,6 @@ export interface WindowOptions {
   minimized?: boolean;
   /** Stays above all windows, even full-screen ones, on every workspace. It never has the keyboard focus. */
   overEverything?: boolean;
-  skipTaskbar?: boolean;
   /** The window stays above its parent. */
   parent?: DesktopWindow;
   /**

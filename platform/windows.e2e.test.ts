@@ -143,7 +143,6 @@ test('the options of a window are passed on to the desktop', async () => {
     title: 'Child',
     bridge: false,
     parent,
-    skipTaskbar: true,
     show: 'when-painted-without-focus',
   });
   // The next page could take the focus, too.
@@ -152,7 +151,6 @@ test('the options of a window are passed on to the desktop', async () => {
   const id = await eventually(() => xdotool('search', '--onlyvisible', '--name', '^Child$'));
   const properties = await run('xprop', '-id', id);
   expect(await focusedTitle()).toBe('Parent');
-  expect(properties).toMatch(/_NET_WM_STATE\(ATOM\) = .*_SKIP_TASKBAR/);
   expect(properties).toContain('WM_CLASS(STRING) = "Test Client", "Test Client"');
   expect(properties).toMatch(/WM_TRANSIENT_FOR\(WINDOW\): window id # 0x/);
   expect(properties).toContain('Icon (64 x 64)');

@@ -72,7 +72,6 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
       url,
       bounds: { width: 800, height: 1100 },
       show: 'never',
-      skipTaskbar: true,
     });
     try {
       await loaded(window);

@@ -33,7 +33,6 @@ interface XWindowOptions extends PlaceOptions {
   className: string;
   title: string | undefined;
   frameless: boolean;
-  skipTaskbar: boolean;
   parent: number | undefined;
 }
 
@@ -140,7 +139,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
         state = 'shown';
         place.handOver();
         quiet = true;
-        setStates(...(options.skipTaskbar ? [atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER] : []));
+        setStates();
         // A time of zero tells the window manager not to change the focus.
         if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
         else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
