@@ -60,7 +60,7 @@ function nowhere({ bounds: size }: WindowOptions): XWindow {
     setBounds: async () => bounds,
     setBackgroundColor: nothing,
     setIcon: nothing,
-    setShape: async () => {},
+    roundCorners: async () => {},
     onMoved: never,
     onResized: never,
     onMinimized: never,

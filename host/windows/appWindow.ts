@@ -31,7 +31,7 @@ export function createAppWindow(services: Services, route: string, options: AppW
     ...options,
     url,
     bridge: true,
-    ...(!options.transparent && { backgroundColor: mainWindowBackgroundColor(platform.theme) }),
+    backgroundColor: mainWindowBackgroundColor(platform.theme),
     allowNavigation: (target) => {
       if (withoutFragment(target) === withoutFragment(url)) return true;
       openLink(target);
@@ -39,10 +39,8 @@ export function createAppWindow(services: Services, route: string, options: AppW
     },
     onNewWindow: openLink,
   });
-  if (!options.transparent) {
-    const stop = platform.theme.onChange(() => window.setBackgroundColor(mainWindowBackgroundColor(platform.theme)));
-    window.on('closed', stop);
-  }
+  const stop = platform.theme.onChange(() => window.setBackgroundColor(mainWindowBackgroundColor(platform.theme)));
+  window.on('closed', stop);
   reloadWhenGone(services, window);
   return window;
 }
