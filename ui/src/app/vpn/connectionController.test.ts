@@ -208,6 +208,8 @@ test('a connect waits for the disconnect before it, whose answer is then ignored
   const answer = held('/disconnect_force');
   await connect();
   await connect();
+  await clock.advance(1200);
+  push('connected');
   expect(paths()).not.toContain('/command_vpn');
   answer.reject(new Error('Too late'));
   await clock.advance(0);
