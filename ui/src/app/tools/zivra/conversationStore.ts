@@ -10,8 +10,8 @@ import { type Conversations, type ConversationsChange, conversationsOf, shortene
 
 /**
  * The conversations of an account, or null until they have been read. They are encrypted in the page's storage, which
- * all windows share. Changes that cannot be saved are kept until the window is closed, for example if the stored list
- * cannot be decrypted and would be overwritten.
+ * all windows share. Changes that cannot be saved are kept until another account is selected, for example if the stored
+ * list cannot be decrypted and would be overwritten.
  */
 export interface ConversationStore extends Readable<Conversations | null> {
   /** Reads the stored conversations. */
