@@ -86,10 +86,10 @@ export function createWindow(
   events.on('navigated', (to) => {
     if (!to.mainFrame) return;
     url = to.url;
-    if (!to.sameDocument) link.left(true);
+    if (!to.sameDocument) link.replaced();
   });
-  events.on('load-failed', ({ mainFrame }) => mainFrame && link.left(false));
-  events.on('page-gone', () => link.left(false));
+  events.on('load-failed', ({ mainFrame }) => mainFrame && link.gone());
+  events.on('page-gone', link.gone);
   events.on('ready-to-show', () => {
     if (options.show === 'never') whenOpen(({ xWindow }) => visible || xWindow.hide());
     else show(options.show !== 'when-painted-without-focus');

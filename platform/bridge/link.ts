@@ -7,15 +7,25 @@ export interface BridgeLink {
   connect(socket: WebSocketConnection): void;
   /** Throws when the message cannot be serialised. */
   send(message: ToPage): void;
-  /** A load has started. Messages now wait for the new document, unless the old one is still connected. */
+  /** A load has started. The old document gets messages until it is replaced. */
   loading(): void;
-  /** The document is gone. `replaced` means that there is already a new one. */
-  left(replaced: boolean): void;
+  /** The window shows a new document, which has not connected yet. */
+  replaced(): void;
+  /** The page could not load, or has crashed. */
+  gone(): void;
 }
 
+type PageState =
+  /** The next document gets the messages when it connects. */
+  | { phase: 'awaited'; messages: Frame[] }
+  | { phase: 'connected'; socket: WebSocketConnection }
+  /** Messages are lost until the next load. */
+  | { phase: 'gone' };
+
+const awaited = (): PageState => ({ phase: 'awaited', messages: [] });
+
 export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeLink {
-  let socket: WebSocketConnection | null = null;
-  let waiting: Frame[] | null = [];
+  let page = awaited();
 
   // Asynchronous, so that errors in handlers become rejections and do not affect the connection.
   async function receive(message: ToHost, asking: WebSocketConnection) {
@@ -30,25 +40,26 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
   }
 
   return {
-    connect(connected) {
-      socket = connected;
-      connected.onMessage(createUnpacker((message) => receive(message as ToHost, connected)));
-      connected.onClose(() => {
-        if (socket === connected) socket = null;
+    connect(socket) {
+      socket.onMessage(createUnpacker((message) => receive(message as ToHost, socket)));
+      socket.onClose(() => {
+        if (page.phase === 'connected' && page.socket === socket) page = awaited();
       });
-      waiting?.forEach(connected.send);
-      waiting = [];
+      if (page.phase === 'awaited') page.messages.forEach(socket.send);
+      page = { phase: 'connected', socket };
     },
     send(message) {
-      if (socket) pack(message).forEach(socket.send);
-      else waiting?.push(...pack(message));
+      if (page.phase === 'connected') pack(message).forEach(page.socket.send);
+      if (page.phase === 'awaited') page.messages.push(...pack(message));
     },
     loading() {
-      waiting ??= [];
+      if (page.phase === 'gone') page = awaited();
     },
-    left(replaced) {
-      socket = null;
-      if (!replaced) waiting = null;
+    replaced() {
+      if (page.phase === 'connected') page = awaited();
+    },
+    gone() {
+      page = { phase: 'gone' };
     },
   };
 }
