@@ -98,7 +98,7 @@ export async function openWindow(
     idlePage: isBegun ? undefined : popup.firstPage,
     begunPage: isBegun ? options.url : undefined,
   });
-  popup.frames(page.followLinks);
+  popup.frames(page.followFrame);
   const paintBackground = (color: string) => {
     session.tell('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(color) });
     xWindow.setBackgroundColor(color);
