@@ -17,12 +17,12 @@ export interface BridgeLink {
 
 type PageState =
   /** The next document gets the messages when it connects. */
-  | { phase: 'awaited'; messages: Frame[] }
+  | { phase: 'awaited'; frames: Frame[] }
   | { phase: 'connected'; socket: WebSocketConnection }
   /** Messages are lost until the next load. */
   | { phase: 'gone' };
 
-const awaited = (): PageState => ({ phase: 'awaited', messages: [] });
+const awaited = (): PageState => ({ phase: 'awaited', frames: [] });
 
 export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeLink {
   let page = awaited();
@@ -45,12 +45,15 @@ export function createBridgeLink(host: BridgeHost, from: DesktopWindow): BridgeL
       socket.onClose(() => {
         if (page.phase === 'connected' && page.socket === socket) page = awaited();
       });
-      if (page.phase === 'awaited') page.messages.forEach(socket.send);
+      const waiting = page.phase === 'awaited' ? page.frames : [];
       page = { phase: 'connected', socket };
+      waiting.forEach(socket.send);
     },
     send(message) {
-      if (page.phase === 'connected') pack(message).forEach(page.socket.send);
-      if (page.phase === 'awaited') page.messages.push(...pack(message));
+      if (page.phase === 'gone') return;
+      const frames = pack(message);
+      if (page.phase === 'connected') frames.forEach(page.socket.send);
+      else page.frames.push(...frames);
     },
     loading() {
       if (page.phase === 'gone') page = awaited();

@@ -16,7 +16,7 @@ export interface Page {
   reload(bypassCache: boolean): void;
   run(expression: string): Promise<unknown>;
   print(file: string): Promise<void>;
-  /** Has to be called for each frame with a session of its own. */
+  /** Follows the links of a frame that has a session of its own. */
   followFrame(frame: Session): void;
 }
 

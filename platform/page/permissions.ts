@@ -15,8 +15,8 @@ export interface PageRules {
   begunPage: string | undefined;
 }
 
-/** Whether the browser itself requests what is at this address. It passes others on to another program. */
-const isRequested = (url: string) => /^(https?|file):/i.test(url);
+/** Whether the browser itself loads this address. It passes others on to another program. */
+const isLoadedByBrowser = (url: string) => /^(https?|file):/i.test(url);
 
 /** Asks before the main frame loads another document, unless the host has requested it. */
 export function guardNavigation(session: Session, mainFrame: string, rules: PageRules, shownUrl: () => string) {
@@ -37,7 +37,7 @@ export function guardNavigation(session: Session, mainFrame: string, rules: Page
     if (responseHeaders) {
       const target = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value;
       // Any other redirect causes a request of its own.
-      return !target || !URL.canParse(target) || isRequested(target) || rules.allowNavigation(target);
+      return !target || !URL.canParse(target) || isLoadedByBrowser(target) || rules.allowNavigation(target);
     }
     const url = request.url + (request.urlFragment ?? '');
     const isReload = request.url === shownUrl().split('#')[0];
@@ -52,9 +52,12 @@ export function guardNavigation(session: Session, mainFrame: string, rules: Page
       requested = url;
       session.tell('Page.navigate', { url });
     },
-    /** Has to be called when a load starts. An address for another program causes no request that could be paused. */
+    /**
+     * Has to be called when a load starts. An address for another program causes no request that could be refused, but
+     * the rules may do something else with it.
+     */
     started(url: string) {
-      if (!isRequested(url) && url !== requested) rules.allowNavigation(url);
+      if (!isLoadedByBrowser(url) && url !== requested) rules.allowNavigation(url);
     },
   };
 }
