@@ -16,6 +16,7 @@ export interface DriveRecipient {
 export interface DirectRecipient {
   /** Unique, because equal names are numbered. */
   name: string;
+  hasNamesake?: boolean;
   /** The name in the listener's list; empty if that only contains the device. */
   displayName: string;
   commonname: string;
@@ -117,7 +118,7 @@ function numberDuplicateNames(users: DirectRecipient[]): DirectRecipient[] {
     if (counts.get(keyOf(user)) === 1) return user;
     const number = (seen.get(keyOf(user)) ?? 0) + 1;
     seen.set(keyOf(user), number);
-    return { ...user, name: `${user.name} (${number})` };
+    return { ...user, name: `${user.name} (${number})`, hasNamesake: true };
   });
 }
 

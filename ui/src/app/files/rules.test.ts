@@ -95,7 +95,11 @@ test("direct recipients without a name get the gateway's name, and equal names a
     { commonname: 'X-3', connected: true },
   ]);
   const listed = listDirectRecipients(live, [drive('Zoë', '', 'x3')], 'me');
-  expect(listed.map(({ name }) => name)).toEqual(['sam (1)', 'Zoë', 'Sam (2)']);
+  expect(listed.map(({ name, hasNamesake = false }) => [name, hasNamesake])).toEqual([
+    ['sam (1)', true],
+    ['Zoë', false],
+    ['Sam (2)', true],
+  ]);
   expect(lookupRecipientName('X1', listed, [])).toBe('Sam');
   expect(lookupRecipientName('x3', listed, [drive('Zoë', '', 'x3')])).toBe('Zoë');
   expect(lookupRecipientName(' - ', listed, [])).toBe('');
