@@ -64,7 +64,7 @@ export function createRemoteSessions(
 
     const [title, wish] = NOTICES[requestedType].request;
     showNativeNotification(title, services.words.say(wish, { name: requester }));
-    mainWindow.focusMainWindow();
+    if (mainWindow.window) mainWindow.focusMainWindow();
   }
 
   function begin(event: BackendRecord): void {
