@@ -107,6 +107,19 @@ test('a connect goes through its stages, and the progress bar disappears when th
   expect(controller.live.getState().sessionSeconds).toBe(1);
 });
 
+test('a tunnel that is interrupted soon after it has opened is shown as reconnecting', async () => {
+  begin();
+  await connect();
+  await clock.advance(1000);
+  push('connected');
+  const answer = held('/check_logs');
+  await clock.advance(3000);
+  answer.resolve([{ ...log, connection: 'CONNECTED' }]);
+  fake.backend('/check_logs', () => [log]);
+  await clock.advance(4000);
+  expect(now()).toMatchObject({ statusTone: 'connected', reconnecting: true });
+});
+
 test('a double click connects only once; a later click aborts, whatever the connect request answers', async () => {
   begin();
   const answer = held('/command_vpn');
