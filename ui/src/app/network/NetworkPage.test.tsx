@@ -6,7 +6,7 @@ import { toAccountList } from '../accounts/accounts.ts';
 import { startLanguages } from '../i18n.ts';
 import { toastStore } from '../kit/toast.ts';
 import type { Store } from '../store.ts';
-import { firstAttempt } from '../vpn/connectProgress.ts';
+import { IDLE_CONNECT_PROGRESS } from '../vpn/connectProgress.ts';
 import type { NetworkRuntime, NetworkState } from '../vpn/networkRuntime.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { resolveBootstrapSelection } from '../vpn/startupSelection.ts';
@@ -80,7 +80,7 @@ test('a VPN that could not be disconnected says why it is connected again', () =
 });
 
 test('the progress bar shows the retries, and the reason of a failure', () => {
-  const connecting = { ...firstAttempt(), attempt: 3 };
+  const connecting = { ...IDLE_CONNECT_PROGRESS, active: true, stage: 'gateway', attempt: 3, maxAttempts: 4 } as const;
   const { change } = open({ connectProgress: connecting });
   expect(screen.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('34');
   expect(screen.getByText(/retry 2 of 3/)).toBeTruthy();
