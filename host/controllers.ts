@@ -31,11 +31,11 @@ import { createMainWindowController } from './windows/mainWindow.ts';
 import { createSignInWindow } from './windows/signInWindow.ts';
 import { createToolWindows } from './windows/toolWindows.ts';
 import { createWebWindows } from './windows/webWindows.ts';
-import { loadWindowState } from './windows/windowState.ts';
+import { loadWindowStateConfig } from './windows/windowState.ts';
 
 /** Creates all parts of the host. `runHost` then decides when windows open and sockets listen. */
 export function createControllers(services: Services) {
-  const windowState = loadWindowState(services);
+  const windowState = loadWindowStateConfig(services);
   const appearance = createAppearance(services, windowState);
   const mainWindow = createMainWindowController(services, windowState);
   const toolWindows = createToolWindows(services, mainWindow);

@@ -55,9 +55,9 @@ export function createBackendBridge({
   resolveCommand: () => BackendCommand;
   env: NodeJS.ProcessEnv;
 }): BackendBridge {
-  const pending = new Map<unknown, PendingBackendRequest>();
+  const pendingPythonRequests = new Map<unknown, PendingBackendRequest>();
   const end = createSignal();
-  let lastRequestId = 0;
+  let pythonRequestCounter = 0;
   let current: RunningBackend | null = null;
   /** The number of restarts since a backend last answered. */
   let restarts = 0;
@@ -65,15 +65,15 @@ export function createBackendBridge({
 
   function sendPythonRequest(payload: BackendRecord, timeoutMs: number | null = DEFAULT_TIMEOUT_MS) {
     return new Promise<BackendRecord>((resolve, reject) => {
-      lastRequestId += 1;
-      const requestId = lastRequestId;
+      pythonRequestCounter += 1;
+      const requestId = pythonRequestCounter;
 
       initPythonBridge();
       if (!current) return reject(new Error(UNANSWERED.closed(requestId)));
       const request: PendingBackendRequest = { resolve, reject, timer: undefined };
-      pending.set(requestId, request);
+      pendingPythonRequests.set(requestId, request);
       const startTimer = () => {
-        if (!timeoutMs || !pending.has(requestId)) return;
+        if (!timeoutMs || !pendingPythonRequests.has(requestId)) return;
         request.timer = setTimeout(() => timeOut(requestId, payload, timeoutMs), timeoutMs);
       };
       const written = current.write({ ...payload, requestId });
@@ -130,9 +130,9 @@ export function createBackendBridge({
       return;
     }
     // Late answers are dropped, not broadcast: they may contain secrets for the window that asked.
-    const request = pending.get(requestId);
+    const request = pendingPythonRequests.get(requestId);
     if (!request) return;
-    pending.delete(requestId);
+    pendingPythonRequests.delete(requestId);
     clearTimeout(request.timer);
     backend.answered = true;
     restarts = 0;
@@ -141,8 +141,8 @@ export function createBackendBridge({
 
   /** A backend that leaves a request unanswered is assumed to hang, and is replaced. */
   function timeOut(requestId: number, payload: BackendRecord, timeoutMs: number): void {
-    const request = pending.get(requestId);
-    pending.delete(requestId);
+    const request = pendingPythonRequests.get(requestId);
+    pendingPythonRequests.delete(requestId);
     log.devError(`Python request timeout: ${requestId} after ${timeoutMs}ms`);
     const reason = `timeout on ${payload.method || 'GET'} ${payload.path || payload.action || 'request'}`;
     dropBackend(reason);
@@ -152,12 +152,12 @@ export function createBackendBridge({
   }
 
   function notWritten(requestId: number, payload: BackendRecord, error: Error): void {
-    const request = pending.get(requestId);
+    const request = pendingPythonRequests.get(requestId);
     if (!request) return;
     if (error instanceof BackendStalled) {
       timeOut(requestId, payload, STALL_MS);
     } else {
-      pending.delete(requestId);
+      pendingPythonRequests.delete(requestId);
       request.reject(error);
     }
   }
@@ -230,8 +230,8 @@ export function createBackendBridge({
   }
 
   function rejectPending(buildMessage: (requestId: unknown) => string): void {
-    const requests = [...pending];
-    pending.clear();
+    const requests = [...pendingPythonRequests];
+    pendingPythonRequests.clear();
     for (const [requestId, { reject, timer }] of requests) {
       clearTimeout(timer);
       reject(new Error(buildMessage(requestId)));
@@ -240,8 +240,8 @@ export function createBackendBridge({
 
   function stop(): void {
     if (nextRestart) clearTimeout(nextRestart);
-    for (const { timer } of pending.values()) clearTimeout(timer);
-    pending.clear();
+    for (const { timer } of pendingPythonRequests.values()) clearTimeout(timer);
+    pendingPythonRequests.clear();
     current?.child.stdin.end();
     current?.child.kill();
     current = null;

@@ -5,7 +5,7 @@ import { eventually } from '../../platform/testing/eventually.ts';
 import { createNativeNotifications } from '../nativeNotification.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController } from '../windows/mainWindow.ts';
-import { loadWindowState } from '../windows/windowState.ts';
+import { loadWindowStateConfig } from '../windows/windowState.ts';
 import { createPushRouter } from './pushRouter.ts';
 import { createPushSockets, type PushSockets } from './pushSockets.ts';
 import type { PushActions } from './statusRoutes.ts';
@@ -92,7 +92,7 @@ test('a socket file is replaced after a crash, but not while another instance us
 });
 
 test('pushes reach the tray, the pages and the host, and the values of sign-in results are not logged', async () => {
-  const mainWindow = createMainWindowController(services, loadWindowState(services));
+  const mainWindow = createMainWindowController(services, loadWindowStateConfig(services));
   const updateVpnShellState = vi.fn();
   const showToolFor = vi.fn();
   const router = createPushRouter(services, sockets, {

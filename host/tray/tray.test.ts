@@ -6,7 +6,7 @@ import type { FakeTray, FakeWindow } from '../../platform/testing/fakePlatform.t
 import type { MenuEntry } from '../../platform/types.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController, type MainWindow } from '../windows/mainWindow.ts';
-import { loadWindowState } from '../windows/windowState.ts';
+import { loadWindowStateConfig } from '../windows/windowState.ts';
 import { createTrayController } from './tray.ts';
 import { sanitizeTrayModel } from './trayModel.ts';
 import { nextVpnShellState, settledVpnShellState } from './trayState.ts';
@@ -88,7 +88,7 @@ beforeEach(() => {
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, '');
   }
-  mainWindow = createMainWindowController(services, loadWindowState(services));
+  mainWindow = createMainWindowController(services, loadWindowStateConfig(services));
   tray = createTrayController(services, mainWindow);
 });
 

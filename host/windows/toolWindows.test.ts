@@ -7,7 +7,7 @@ import { createFakeServices, type FakeServices } from '../testing/fakeServices.t
 import { createConnectionRelay } from './connectionRelay.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
 import { createToolWindows, type ToolWindows } from './toolWindows.ts';
-import { loadWindowState } from './windowState.ts';
+import { loadWindowStateConfig } from './windowState.ts';
 
 let services: FakeServices;
 let mainWindow: MainWindow;
@@ -24,7 +24,7 @@ afterEach(() => {
 
 /** Creates the windows as the host does, and shows the main window. */
 function start(): void {
-  mainWindow = createMainWindowController(services, loadWindowState(services));
+  mainWindow = createMainWindowController(services, loadWindowStateConfig(services));
   tools = createToolWindows(services, mainWindow);
   mainWindow.createMainWindow();
   main().finishLoad();

@@ -17,7 +17,7 @@ interface WindowStateConfig {
 
 export type WindowState = ConfigFile<WindowStateConfig>;
 
-export function loadWindowState(services: Services): WindowState {
+export function loadWindowStateConfig(services: Services): WindowState {
   return openConfigFile(services, { file: 'window-state.json', title: 'window state', read: toWindowStateConfig });
 }
 

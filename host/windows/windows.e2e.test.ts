@@ -10,7 +10,7 @@ import type { Services } from '../services.ts';
 import { createFakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
 import { createToolWindows, type ToolWindows } from './toolWindows.ts';
-import { loadWindowState } from './windowState.ts';
+import { loadWindowStateConfig } from './windowState.ts';
 
 let real: RealPlatform;
 let page: string;
@@ -37,7 +37,7 @@ function createServices(): Services {
   };
 }
 function start(services: Services): DesktopWindow {
-  mainWindow = createMainWindowController(services, loadWindowState(services));
+  mainWindow = createMainWindowController(services, loadWindowStateConfig(services));
   tools = createToolWindows(services, mainWindow);
   mainWindow.createMainWindow();
   return mainWindow.window as DesktopWindow;
