@@ -1,4 +1,4 @@
-import { APPEARANCES, type AppearanceMode } from '../../contract/index.ts';
+import { APPEARANCE_MODES, type AppearanceMode } from '../../contract/index.ts';
 import { type ConfigFile, openConfigFile } from '../configFile.ts';
 import { recordOf } from '../fields.ts';
 import type { Services } from '../services.ts';
@@ -35,5 +35,5 @@ export function toWindowStateConfig(value: unknown): WindowStateConfig {
 }
 
 export function isAppearance(value: unknown): value is AppearanceMode {
-  return APPEARANCES.some((appearance) => appearance === value);
+  return APPEARANCE_MODES.some((appearance) => appearance === value);
 }

@@ -1,6 +1,6 @@
 /** Reads the backend's lists of users who can receive files, and finds a name for each of them. */
 import { normalizeTransferId, parsePipePayload } from '../../../../contract/index.ts';
-import { isTrue, plainText } from '../plainText.ts';
+import { isTrueText, plainText } from '../plainText.ts';
 import { asRecord } from '../requests.ts';
 import type { BootstrapSelection } from '../vpn/startupSelection.ts';
 
@@ -85,8 +85,8 @@ export function parseLiveQkdUsers(users: unknown): DirectRecipient[] {
       commonname,
       email: plainText(entry.email),
       localIp: plainText(entry.local_ip) || plainText(entry.ip),
-      external: isTrue(entry.external),
-      isDirectOnline: isTrue(entry.connected),
+      external: isTrueText(entry.external),
+      isDirectOnline: isTrueText(entry.connected),
     });
   }
   return [...byId.values()];

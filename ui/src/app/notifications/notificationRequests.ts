@@ -1,4 +1,4 @@
-import { isTrue } from '../plainText.ts';
+import { isTrueText } from '../plainText.ts';
 import { fetchEndpoint, fetchEndpointRecord } from '../requests.ts';
 import { type NotificationItem, normalizeNotification } from './notification.ts';
 
@@ -22,7 +22,7 @@ export async function fetchNotifications(count = NOTIFICATIONS_PAGE_SIZE): Promi
   const body = await fetchEndpointRecord('POST /get_notifications', { json: { value } });
   const raw = Array.isArray(body.notifications) ? body.notifications : [];
   const notifications = raw.map(normalizeNotification).filter((item) => item !== null);
-  return { notifications: notifications.reverse(), loadMore: isTrue(body.load_more) };
+  return { notifications: notifications.reverse(), loadMore: isTrueText(body.load_more) };
 }
 
 export const postDeleteNotification = (id: number) => fetchEndpoint('POST /delete_notification', { json: { id } });

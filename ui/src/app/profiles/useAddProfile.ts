@@ -69,7 +69,7 @@ const isLiveOrBusy = (state: NetworkState): boolean => isChanging(state) || stat
 
 /** The steps of adding a profile. Results that arrive after another view was opened are ignored. */
 export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string) => void) {
-  const { startup, network, signIn, profileWaiting } = useRoot();
+  const { startup, network, signIn, profileWaitingActive } = useRoot();
   const [view, setView] = useState<ProfilesView>({ name: 'main' });
   const [activity, setActivity] = useState(IDLE);
   const [form, setForm] = useState(EMPTY_ENROLMENT);
@@ -252,9 +252,9 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
   const isWaiting = view.name === 'waiting';
   useEffect(() => {
     if (!isWaiting) return;
-    profileWaiting.setState(true);
-    return () => profileWaiting.setState(false);
-  }, [isWaiting, profileWaiting]);
+    profileWaitingActive.setState(true);
+    return () => profileWaitingActive.setState(false);
+  }, [isWaiting, profileWaitingActive]);
 
   return {
     view,

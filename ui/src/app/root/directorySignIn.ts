@@ -29,7 +29,7 @@ export function createDirectorySignIn(
   const failure = createStore<string | null>(null);
   /** Each sign-in has one result. The page may have been reloaded since the sign-in began. */
   let isExpected = true;
-  let returnPage: PageKey = navigation.getState().page;
+  let authReturnPage: PageKey = navigation.getState().page;
   let noticesBefore = 0;
 
   const isWaiting = () => navigation.getState().route === ROUTES.AUTH_PENDING;
@@ -54,7 +54,7 @@ export function createDirectorySignIn(
       if (String(status).toLowerCase() !== 'success') return;
       isExpected = true;
       forgetResult();
-      returnPage = navigation.getState().page;
+      authReturnPage = navigation.getState().page;
       noticesBefore = notifications().getState().latestIncomingEventKey;
       navigation.go(ROUTES.AUTH_PENDING);
     },
@@ -71,7 +71,7 @@ export function createDirectorySignIn(
         failure.setState(reason);
       }
       // The profiles page shows the failure, and offers to sign in again.
-      const page = failure.getState() === null ? returnPage : 'profile';
+      const page = failure.getState() === null ? authReturnPage : 'profile';
       await startup.refreshStartupData(page).catch(() => null);
       if (isWaiting()) navigation.go(ROUTES.APP, page);
     },

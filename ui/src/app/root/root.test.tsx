@@ -443,7 +443,7 @@ test('tools do not open without a required account', async () => {
   fake.backend('/available_accounts', { accounts: [] });
   await openApp();
   root.openTool('pc-scan');
-  expect([window.location.hash, root.requestedTool.getState()]).toEqual(['#/app/network', null]);
+  expect([window.location.hash, root.requestedToolId.getState()]).toEqual(['#/app/network', null]);
 });
 
 test.each([
@@ -484,7 +484,7 @@ test.each<[string, { mfa?: string }, Partial<NetworkState>]>([
 
 test('while the client waits for a certificate, only the account list opens', async () => {
   await openApp();
-  root.profileWaiting.setState(true);
+  root.profileWaitingActive.setState(true);
   root.selectPage('settings');
   expect(window.location.hash).toBe('#/app/home');
   root.selectPage('profile');

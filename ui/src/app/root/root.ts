@@ -46,12 +46,12 @@ export interface Root extends Runtimes {
   /** What has just happened to an account: "added", "removed" or nothing. */
   accountNotice: Store<string>;
   /** The profiles page waits for a certificate, so the user cannot leave it. */
-  profileWaiting: Store<boolean>;
+  profileWaitingActive: Store<boolean>;
   backendNotice: Store<BackendStopNotice | null>;
   securityAlerts: SecurityAlerts;
   qkdActivity: Store<QkdActivity>;
   /** The tool that the tools page should open next. */
-  requestedTool: Store<ToolId | null>;
+  requestedToolId: Store<ToolId | null>;
 
   /** Opens a page that the user has selected in this window. */
   selectPage(page: string): void;
@@ -105,10 +105,10 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   const listOpen = createStore(openedOnAccounts);
   const accountNotice = createStore('');
-  const profileWaiting = createStore(false);
+  const profileWaitingActive = createStore(false);
   const backendNotice = createStore<BackendStopNotice | null>(null);
   const securityAlerts = createSecurityAlerts(clock);
-  const requestedTool = createStore<ToolId | null>(null);
+  const requestedToolId = createStore<ToolId | null>(null);
   let startPage: typeof DEFAULT_PAGE | typeof NETWORK_PAGE = openedOnAccounts ? NETWORK_PAGE : DEFAULT_PAGE;
 
   /** The user does not want what the last directory sign-in has found. */
@@ -124,7 +124,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   function openPage(requested: string) {
     const page = normalizePage(requested);
     if (page === 'profile') return showAccounts();
-    if (profileWaiting.getState()) return;
+    if (profileWaitingActive.getState()) return;
     listOpen.setState(false);
     navigation.go(ROUTES.APP, gatePage(page, gateActive.getState()));
   }
@@ -135,7 +135,7 @@ export function createRoot(clock: Clock = systemClock): Root {
   }
 
   function openTool(id: ToolId) {
-    if (!gateActive.getState()) requestedTool.setState(id);
+    if (!gateActive.getState()) requestedToolId.setState(id);
     openPage('widgets');
   }
 
@@ -264,11 +264,11 @@ export function createRoot(clock: Clock = systemClock): Root {
     enrolmentQr,
     listOpen,
     accountNotice,
-    profileWaiting,
+    profileWaitingActive,
     backendNotice,
     securityAlerts,
     qkdActivity,
-    requestedTool,
+    requestedToolId,
     selectPage,
     openPage,
     openTool,

@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { APPEARANCES, type AppearanceMode, type AppearanceState } from '../../../../contract/index.ts';
+import { APPEARANCE_MODES, type AppearanceMode, type AppearanceState } from '../../../../contract/index.ts';
 import { AppearanceIcon, DarkIcon, type IconComponent, LightIcon, SystemIcon } from '../kit/icons.ts';
 import { SettingsKitRow } from '../kit/settings/Rows.tsx';
 import { classNames } from '../kit/tones.ts';
@@ -31,7 +31,7 @@ export function AppearanceRow() {
 /** The appearance in the host's answer; undefined if the host fails. */
 async function modeIn(answer?: Promise<AppearanceState>): Promise<AppearanceMode | undefined> {
   const state = await answer?.catch(() => null);
-  return APPEARANCES.find((mode) => mode === state?.appearance);
+  return APPEARANCE_MODES.find((mode) => mode === state?.appearance);
 }
 
 function AppearanceControl() {
@@ -49,7 +49,7 @@ function AppearanceControl() {
     void modeIn(globalThis.desktopBridge?.setAppearance?.(mode)).then((kept) => kept && setChosen(kept));
   };
 
-  const places = { '--count': APPEARANCES.length, '--index': APPEARANCES.indexOf(chosen) } as CSSProperties;
+  const places = { '--count': APPEARANCE_MODES.length, '--index': APPEARANCE_MODES.indexOf(chosen) } as CSSProperties;
   return (
     <div
       className={classNames('ox-appearance', isAnimated && 'ox-appearance--glides')}
@@ -58,7 +58,7 @@ function AppearanceControl() {
       aria-label={t('settings.appearance.title')}
     >
       <span className="ox-appearance__thumb" aria-hidden="true" />
-      {APPEARANCES.map((mode) => {
+      {APPEARANCE_MODES.map((mode) => {
         const Icon = MODE_ICONS[mode];
         return (
           // biome-ignore lint/a11y/useSemanticElements: it holds more than a radio input can show

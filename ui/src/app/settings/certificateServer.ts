@@ -38,7 +38,7 @@ export function normalizePxdsServerUrl(draft: string): NormalizedUrl {
 export function createCertificateServer(advanced: Slice<AdvancedSettings>) {
   const closed = { showHttpConfirm: false, pendingHttpValue: '' };
 
-  async function save(url: string): Promise<boolean> {
+  async function saveAdvancedServer(url: string): Promise<boolean> {
     if (!url) return false;
     advanced.change({ ...closed, saving: true, error: '', success: '' });
     try {
@@ -73,12 +73,12 @@ export function createCertificateServer(advanced: Slice<AdvancedSettings>) {
           advanced.change({ error: normalized.error, success: '' });
           return false;
         }
-        if (normalized.protocol === 'https') return save(normalized.url);
+        if (normalized.protocol === 'https') return saveAdvancedServer(normalized.url);
         advanced.change({ showHttpConfirm: true, pendingHttpValue: normalized.url, error: '', success: '' });
         return false;
       },
       closeHttpConfirm: () => advanced.change(closed),
-      confirmHttpAdvancedServer: () => save(advanced.get().pendingHttpValue.trim()),
+      confirmHttpAdvancedServer: () => saveAdvancedServer(advanced.get().pendingHttpValue.trim()),
     },
   };
 }

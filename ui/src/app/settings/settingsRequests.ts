@@ -1,11 +1,11 @@
 /** Requests for the settings that the backend stores. Their errors can be shown to the user. */
-import { isTrue, plainText } from '../plainText.ts';
+import { isTrueText, plainText } from '../plainText.ts';
 import { fetchEndpoint, fetchEndpointRecord, refusalText } from '../requests.ts';
 
 export async function fetchAutoConnect() {
-  const autoConnect = isTrue((await fetchEndpointRecord('GET /get_auto_connect')).auto_connect);
+  const autoConnect = isTrueText((await fetchEndpointRecord('GET /get_auto_connect')).auto_connect);
   const silentAutoConnect =
-    autoConnect && isTrue((await fetchEndpointRecord('GET /get_silent_auto_connection')).silent_auto_connection);
+    autoConnect && isTrueText((await fetchEndpointRecord('GET /get_silent_auto_connection')).silent_auto_connection);
   return { autoConnect, silentAutoConnect };
 }
 export const setAutoConnect = (on: boolean) => fetchEndpoint('POST /auto_connect', { json: { auto_connect: on } });
@@ -25,7 +25,7 @@ export const setAdapterDriver = (id: string) =>
   fetchEndpoint('POST /post_adapter_driver', { json: { adapter: id.trim() } });
 
 export const fetchStatisticsSharing = async () =>
-  isTrue((await fetchEndpointRecord('GET /get_statistics_switch')).status);
+  isTrueText((await fetchEndpointRecord('GET /get_statistics_switch')).status);
 export const setStatisticsSharing = (on: boolean) =>
   fetchEndpoint('POST /toggle_statistics_generator', { json: { status: on ? 'True' : 'False' } });
 
@@ -45,7 +45,7 @@ export async function setUsbPortsDisabled(disabled: boolean): Promise<void> {
   if (answer.status !== 'done') throw new Error(refusalText(answer, 'Unable to update USB driver settings.'));
 }
 
-export const fetchIsAdmin = async () => isTrue((await fetchEndpointRecord('GET /is_admin')).admin);
+export const fetchIsAdmin = async () => isTrueText((await fetchEndpointRecord('GET /is_admin')).admin);
 
 export const changePxdsServer = (url: string) =>
   fetchEndpointRecord('POST /change_pxds_server', { json: { change_pxds_server: url.trim() } });

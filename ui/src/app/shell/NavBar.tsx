@@ -66,7 +66,7 @@ interface NavBarSlotProps {
 function NavBarSlot({ page, labelKey, position, active }: NavBarSlotProps) {
   const { t } = useTranslation();
   const root = useRoot();
-  const disabled = useStore(root.profileWaiting);
+  const disabled = useStore(root.profileWaitingActive);
   const locked = useStore(root.gateActive, (gateActive) => isPageLocked(gateActive, page));
   const label = t(labelKey);
   const lockedHint = t('accounts.gate.locked');

@@ -9,8 +9,8 @@ import { selectFromBar } from './selectFromBar.ts';
 export function AppTopBar() {
   const { t } = useTranslation();
   const root = useRoot();
-  const isLocked = useStore(root.profileWaiting);
-  const hasUnread = useStore(root.notifications, ({ hasUnreadBadge }) => hasUnreadBadge);
+  const navigationLocked = useStore(root.profileWaitingActive);
+  const hasUnreadNotifications = useStore(root.notifications, ({ hasUnreadBadge }) => hasUnreadBadge);
   const toggleNotifications = () => {
     const isShown = root.shownPage.getState() === 'notifications';
     selectFromBar(root, isShown ? root.navPage.getState() : 'notifications');
@@ -22,8 +22,8 @@ export function AppTopBar() {
         <TopBarDisc
           icon={NotificationsIcon}
           label={t('common.notifications')}
-          badge={hasUnread}
-          disabled={isLocked}
+          badge={hasUnreadNotifications}
+          disabled={navigationLocked}
           onClick={toggleNotifications}
         />
         <TopBarDisc icon={AccountsIcon} label={t('accounts.topBarButton')} onClick={root.openAccounts} />

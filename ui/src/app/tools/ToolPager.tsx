@@ -18,7 +18,7 @@ export function ToolPager({ tiles, perPage, page, onTurn }: ToolPagerProps) {
   const shown = Math.min(page, last);
   return (
     <div className="tools-pages">
-      {shown > 0 && <PagerArrow previous label={t('tools.previousTools')} onClick={() => onTurn(shown - 1)} />}
+      {shown > 0 && <ToolsPagerArrow previous label={t('tools.previousTools')} onClick={() => onTurn(shown - 1)} />}
       <div className="tools-pages__viewport">
         <div className="tools-pages__track" style={{ '--tools-page': shown } as CSSProperties}>
           {pages.map((content, index) => (
@@ -33,12 +33,20 @@ export function ToolPager({ tiles, perPage, page, onTurn }: ToolPagerProps) {
           ))}
         </div>
       </div>
-      {shown < last && <PagerArrow label={t('tools.nextTools')} onClick={() => onTurn(shown + 1)} />}
+      {shown < last && <ToolsPagerArrow label={t('tools.nextTools')} onClick={() => onTurn(shown + 1)} />}
     </div>
   );
 }
 
-function PagerArrow({ previous = false, label, onClick }: { previous?: boolean; label: string; onClick: () => void }) {
+function ToolsPagerArrow({
+  previous = false,
+  label,
+  onClick,
+}: {
+  previous?: boolean;
+  label: string;
+  onClick: () => void;
+}) {
   return (
     <button
       type="button"

@@ -15,7 +15,7 @@ import './tools.css';
 
 /** The overview of all tools, or the open tool. */
 export default function ToolsPage() {
-  const { accounts, network, requestedTool, selectPage, openAccounts, connect } = useRoot();
+  const { accounts, network, requestedToolId, selectPage, openAccounts, connect } = useRoot();
   const { t } = useTranslation();
   const zivra = useZivraAccess();
   const [openTool, setOpenTool] = useState<ToolRegistryEntry | null>(null);
@@ -37,10 +37,10 @@ export default function ToolsPage() {
     else if (tool) startTransition(() => setOpenTool(tool));
   };
 
-  const requested = useStore(requestedTool);
+  const requested = useStore(requestedToolId);
   const openRequested = useEffectEvent((toolId: ToolId) => {
     open(toolId);
-    requestedTool.setState(null);
+    requestedToolId.setState(null);
   });
   useEffect(() => {
     if (requested) openRequested(requested);

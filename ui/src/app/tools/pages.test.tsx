@@ -209,13 +209,13 @@ test('a status that could not be read is read again', async () => {
 
 test('a requested tool opens, or the page that replaces it', async () => {
   const root = await showTools('connected');
-  act(() => root.requestedTool.setState('secure-notes'));
+  act(() => root.requestedToolId.setState('secure-notes'));
   await settle();
-  expect(root.requestedTool.getState()).toBeNull();
+  expect(root.requestedToolId.getState()).toBeNull();
   // The tool's code has to be loaded first.
   await screen.findAllByRole('button', { name: 'Back to Tools' }, { timeout: 10_000 });
 
-  act(() => root.requestedTool.setState('file-transfer'));
+  act(() => root.requestedToolId.setState('file-transfer'));
   await settle();
   expect(selectPage.mock.calls).toEqual([['files']]);
 });

@@ -155,9 +155,9 @@ test('a security check is only requested if its page can open', () => {
     act(() => fake.push('tray-action', { type: 'run-security' }));
     return root.securityCheck.getState().pendingStart;
   };
-  root.profileWaiting.setState(true);
+  root.profileWaitingActive.setState(true);
   expect(isRequested()).toBe(false);
-  root.profileWaiting.setState(false);
+  root.profileWaitingActive.setState(false);
   expect(isRequested()).toBe(true);
 });
 

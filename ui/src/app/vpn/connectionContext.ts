@@ -1,6 +1,6 @@
 /** The user and profile that the client connects with, and their log. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
-import { isTrue } from '../plainText.ts';
+import { isTrueText } from '../plainText.ts';
 import { cleanText, ensureOvpnName, profileStem } from './profileText.ts';
 import {
   type AccessProfileRecord,
@@ -68,7 +68,8 @@ export function buildConnectionContext(
 }
 
 /** `has_mfa` only counts if there is no `mfa`. */
-export const asksForMfa = (profile: AccessProfileRecord | null): boolean => isTrue(profile?.mfa ?? profile?.has_mfa);
+export const asksForMfa = (profile: AccessProfileRecord | null): boolean =>
+  isTrueText(profile?.mfa ?? profile?.has_mfa);
 
 function findAccessProfileRecord(
   records: AccessProfileRecord[],
