@@ -12,8 +12,8 @@ import { NetworkDisc } from './NetworkDisc.tsx';
 import '../kit/popover/popover.css';
 import './gatewayMenu.css';
 
-const MAX_HEIGHT = 240;
-const FILTER_FROM = 8;
+const GATEWAY_MENU_MAX_HEIGHT = 240;
+const GATEWAY_FILTER_THRESHOLD = 8;
 
 interface GatewayMenuProps {
   gateways: string[];
@@ -40,7 +40,12 @@ export function GatewayMenu({ gateways, selected, locked, onSelect }: GatewayMen
     if (isOpen || !block.current) return close(false);
     const viewport = { width: window.innerWidth, height: window.innerHeight };
     const rtl = document.documentElement.dir === 'rtl';
-    setPlacement(placeAnchoredPopover(block.current.getBoundingClientRect(), viewport, { maxHeight: MAX_HEIGHT, rtl }));
+    setPlacement(
+      placeAnchoredPopover(block.current.getBoundingClientRect(), viewport, {
+        maxHeight: GATEWAY_MENU_MAX_HEIGHT,
+        rtl,
+      }),
+    );
   };
   const value = selected || t('shell.network.noGateways');
   return (
@@ -132,7 +137,7 @@ function GatewayList({ gateways, selected, onSelect, placement, block, close }: 
       style={{ left, width, maxHeight, top, bottom }}
       onKeyDown={onKeyDown}
     >
-      {gateways.length >= FILTER_FROM && (
+      {gateways.length >= GATEWAY_FILTER_THRESHOLD && (
         <input
           type="search"
           className="gateway-menu__filter"

@@ -4,7 +4,7 @@ import { usePrefersLight, usePrefersReducedMotion } from '../kit/media.ts';
 import { useWidth } from '../kit/useWidth.ts';
 import { useDocumentVisible } from '../visibility.ts';
 import type { TrafficSample } from '../vpn/networkRuntime.ts';
-import { CHART_HEIGHT, createSpeedChart, readChartColours } from './speedChart.ts';
+import { CHART_HEIGHT, createSpeedChart, resolveChartColours } from './speedChart.ts';
 
 /** The curve moves by less than a pixel between two frames. More frames would cost a lot, all day. */
 const MAX_FPS = 10;
@@ -30,7 +30,7 @@ export function SpeedChartCanvas({ samples, rangeSeconds, live, ariaLabel }: Spe
   // biome-ignore lint/correctness/useExhaustiveDependencies: reads the colours again when the scheme changes
   useEffect(() => {
     if (!canvas.current || width === 0) return;
-    const colours = readChartColours(canvas.current);
+    const colours = resolveChartColours(canvas.current);
     chart.current = createSpeedChart(canvas.current, width, window.devicePixelRatio || 1, colours);
     draw();
   }, [width, isLight]);

@@ -8,7 +8,7 @@ import { createStore, type Store } from '../store.ts';
 import { fetchConnectionLiveLogs } from '../vpn/vpnRequests.ts';
 import { type LiveLogLine, liveLogContextKey, mergeLogLines } from './liveLogs.ts';
 
-const POLL_MS = 1500;
+const LIVE_LOG_POLL_MS = 1500;
 
 export interface LiveLogState {
   loading: boolean;
@@ -65,7 +65,7 @@ export class LiveLogFeed {
   async #poll(context: TunnelRequest, round: number) {
     while (round === this.#round) {
       if (this.#isVisible()) await this.#fetch(context, round);
-      await delay(POLL_MS, this.#clock);
+      await delay(LIVE_LOG_POLL_MS, this.#clock);
     }
   }
 

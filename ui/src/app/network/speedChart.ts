@@ -7,19 +7,19 @@ const TOP = 18;
 const BOTTOM = CHART_HEIGHT - 18;
 const INSET_END = 10;
 const GRID_LINES = 4;
-const SCALE_FLOOR = 1024;
-const HEADROOM = 1.2;
+const CHART_SCALE_FLOOR = 1024;
+const CHART_HEADROOM = 1.2;
 /** The part of the way that the scale shrinks in a thirtieth of a second. */
-const SCALE_EASE = 0.08;
+const CHART_SCALE_EASE = 0.08;
 /** The curves fade in over this part of the width. */
-const FADE_STOP = 0.14;
+const CHART_FADE_STOP = 0.14;
 const MIN_LIVE_LAG_MS = 1250;
-const FILL_ALPHA: Record<Series, number> = { down: 0.28, up: 0.12 };
+const SERIES_FILL_ALPHA: Record<Series, number> = { down: 0.28, up: 0.12 };
 
 /** The CSS colours of the current scheme. */
 type ChartColours = Record<Series | 'spark' | 'grid' | 'label', string>;
 
-export const readChartColours = (element: Element): ChartColours => {
+export const resolveChartColours = (element: Element): ChartColours => {
   const style = getComputedStyle(element);
   const colour = (name: string) => style.getPropertyValue(name);
   return {
@@ -75,7 +75,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
     const down = sampleSpeedSeries(samples, 'down', window);
     const up = sampleSpeedSeries(samples, 'up', window);
 
-    const target = Math.max(SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * HEADROOM;
+    const target = Math.max(CHART_SCALE_FLOOR, ...down.map(({ v }) => v), ...up.map(({ v }) => v)) * CHART_HEADROOM;
     scale = animated ? nextScale(scale, target, now - drawnAt) : target;
     drawnAt = now;
 
@@ -85,8 +85,8 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
       y: BOTTOM - Math.min(1, Math.max(0, v / scale)) * (BOTTOM - TOP),
     });
     back.clearRect(0, 0, width, CHART_HEIGHT);
-    drawSpeedSeries(back, up.map(toPlot), colours.up, FILL_ALPHA.up, colours.spark);
-    drawSpeedSeries(back, down.map(toPlot), colours.down, FILL_ALPHA.down, colours.spark);
+    drawSpeedSeries(back, up.map(toPlot), colours.up, SERIES_FILL_ALPHA.up, colours.spark);
+    drawSpeedSeries(back, down.map(toPlot), colours.down, SERIES_FILL_ALPHA.down, colours.spark);
     fadeIn(back, width);
     front.drawImage(layer, 0, 0, width, CHART_HEIGHT);
   }
@@ -96,7 +96,7 @@ export function createSpeedChart(canvas: HTMLCanvasElement, width: number, pixel
 /** The scale only shrinks smoothly. It grows immediately, because the curve must stay inside. */
 export function nextScale(scale: number, target: number, elapsedMs: number): number {
   // The clock of the computer may have been set back.
-  const rest = (1 - SCALE_EASE) ** (Math.max(0, elapsedMs) / (1000 / 30));
+  const rest = (1 - CHART_SCALE_EASE) ** (Math.max(0, elapsedMs) / (1000 / 30));
   return target + Math.max(0, scale - target) * rest;
 }
 
@@ -130,7 +130,7 @@ function drawSpeedSeries(
   const first = points[0];
   const last = points.at(-1);
   if (!first || !last || first === last) return;
-  const line = smoothPath(points);
+  const line = traceSmoothPath(points);
 
   const area = new Path2D(line);
   area.lineTo(last.x, BOTTOM);
@@ -169,7 +169,7 @@ function drawSpeedSeries(
  * A curve through all points that never leaves the chart at the top or bottom. It also never runs backwards, as it would
  * beside a long gap between two points, for example after the computer has slept.
  */
-function smoothPath(points: Point[]): Path2D {
+function traceSmoothPath(points: Point[]): Path2D {
   const path = new Path2D();
   const inPlot = (y: number) => Math.min(BOTTOM, Math.max(TOP, y));
   for (const [index, to] of points.entries()) {
@@ -195,7 +195,7 @@ function smoothPath(points: Point[]): Path2D {
 function fadeIn(context: CanvasRenderingContext2D, width: number): void {
   const mask = context.createLinearGradient(0, 0, width, 0);
   mask.addColorStop(0, '#0000');
-  mask.addColorStop(FADE_STOP, '#000');
+  mask.addColorStop(CHART_FADE_STOP, '#000');
   context.globalCompositeOperation = 'destination-in';
   context.fillStyle = mask;
   context.fillRect(0, 0, width, CHART_HEIGHT);

@@ -1,7 +1,7 @@
 /** The certificates from which access profiles can be created. */
 import { plainText } from '../plainText.ts';
 import type { Certificate, CertificateRecord } from '../vpn/profileRequests.ts';
-import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
+import { profileStem, withOvpnExtension } from '../vpn/profileText.ts';
 import {
   type AccessProfileRecord,
   isSameEnrolment,
@@ -23,7 +23,7 @@ export function certificateOption(record: CertificateRecord, source: Certificate
   const commonname = plainText(record.commonname);
   const named = plainText(record.name) || commonname || email;
   const name = named || 'Profile';
-  const profile = ensureOvpnName(plainText(record.profile) || name);
+  const profile = withOvpnExtension(plainText(record.profile) || name);
   return {
     key: [email.toLowerCase(), companyid, licenseid, commonname, profile, source].join('|'),
     label: named || 'Unnamed Certificate',

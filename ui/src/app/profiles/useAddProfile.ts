@@ -21,7 +21,7 @@ import {
   startLocalAdAuth,
   startMicrosoftAdAuth,
 } from '../vpn/profileRequests.ts';
-import { ensureOvpnName, profileStem } from '../vpn/profileText.ts';
+import { profileStem, withOvpnExtension } from '../vpn/profileText.ts';
 import type { StartupData } from '../vpn/startupData.ts';
 import { type AccessProfileRecord, accessProfiles } from '../vpn/startupSelection.ts';
 import type { AddProfileMethodKey } from './addProfileMethods.ts';
@@ -205,7 +205,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       companyid: target.companyid,
       licenseid: target.licenseid,
       commonname: plainText(record.commonname) || target.commonname,
-      profile: ensureOvpnName(plainText(record.profile) || target.profile),
+      profile: withOvpnExtension(plainText(record.profile) || target.profile),
     };
     const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
     if (!isLiveOrBusy(network.getState()) && !isSelected) {

@@ -1,7 +1,7 @@
 /** The user and profile that the client connects with, and their log. */
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import { isTrueText } from '../plainText.ts';
-import { cleanText, ensureOvpnName, profileStem } from './profileText.ts';
+import { cleanText, profileStem, withOvpnExtension } from './profileText.ts';
 import {
   type AccessProfileRecord,
   type AppVariables,
@@ -41,9 +41,9 @@ export function buildConnectionContext(
   const email = cleanText(profile?.email || identity?.email);
   const companyid = cleanText(profile?.companyid || identity?.companyid);
   const licenseid = cleanText(profile?.licenseid || identity?.licenseid);
-  const named = ensureOvpnName(cleanText(profile?.user || identity?.profile));
+  const named = withOvpnExtension(cleanText(profile?.user || identity?.profile));
   const record = findAccessProfileRecord(accessProfiles(appVariables), identity, profileStem(named));
-  const fileName = named || ensureOvpnName(cleanText(record?.profile));
+  const fileName = named || withOvpnExtension(cleanText(record?.profile));
   const stem = profileStem(fileName);
   const commonname = cleanText(profile?.commonname || identity?.commonname || record?.commonname);
   const name = cleanText(

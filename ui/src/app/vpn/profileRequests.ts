@@ -157,7 +157,7 @@ export async function importOvpnProfile(file: File): Promise<void> {
   await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), t('shell.profiles.errors.import'));
 }
 
-const qrPayload = ({ email, companyid, licenseid, commonname, profile }: ProfileIdentity): TunnelRequest => ({
+const profileQrPayload = ({ email, companyid, licenseid, commonname, profile }: ProfileIdentity): TunnelRequest => ({
   email,
   companyid,
   licenseid,
@@ -168,7 +168,7 @@ const qrPayload = ({ email, companyid, licenseid, commonname, profile }: Profile
 /** The address of the profile's QR code for MFA: null if none is stored, empty if the answer has no picture. */
 export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelRequest): Promise<string | null> {
   const reply = await fetchEndpointResponse('POST /get_qrcode', {
-    json: 'user' in profile ? profile : qrPayload(profile),
+    json: 'user' in profile ? profile : profileQrPayload(profile),
   });
   if (reply.ok) {
     const picture = asText(reply.body);
@@ -181,6 +181,6 @@ export async function fetchProfileQrCode(profile: ProfileIdentity | TunnelReques
 
 export const deleteProfileQrCode = (profile: ProfileIdentity): Promise<unknown> =>
   accepted(
-    fetchEndpointResponse('POST /delete_qrcode', { json: qrPayload(profile) }),
+    fetchEndpointResponse('POST /delete_qrcode', { json: profileQrPayload(profile) }),
     t('shell.profiles.errors.deleteQr'),
   );

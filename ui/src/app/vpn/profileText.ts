@@ -10,7 +10,8 @@ export const cleanLowerText = (value: unknown): string => cleanText(value).toLow
 export const profileStem = (value: unknown): string => cleanText(value).replace(/\.(ovpn|log)$/i, '');
 
 /** The file name of a profile. An empty name stays empty. */
-export const ensureOvpnName = (name: string): string => (name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`);
+export const withOvpnExtension = (name: string): string =>
+  name === '' || /\.ovpn$/i.test(name) ? name : `${name}.ovpn`;
 
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 

@@ -1,7 +1,7 @@
-const EDGE_MARGIN = 8;
-export const GAP = 4;
-const MIN_HEIGHT = 60;
-const ROOM_BELOW = 160;
+const POPOVER_EDGE_MARGIN = 8;
+export const POPOVER_GAP = 4;
+const POPOVER_MIN_HEIGHT = 60;
+const POPOVER_ROOM_BELOW = 160;
 
 /** In pixels, relative to the window. */
 export interface PopoverPlacement {
@@ -31,15 +31,18 @@ export function placeAnchoredPopover(
   { maxHeight = 260, width = anchor.width, trailing = false, rtl = false }: PopoverOptions = {},
 ): PopoverPlacement {
   const start = trailing === rtl ? anchor.left : anchor.right - width;
-  const left = Math.min(Math.max(EDGE_MARGIN, start), Math.max(EDGE_MARGIN, viewport.width - width - EDGE_MARGIN));
-  const below = viewport.height - anchor.bottom - EDGE_MARGIN;
-  const above = anchor.top - EDGE_MARGIN;
-  const opensBelow = below >= Math.min(maxHeight, ROOM_BELOW) || below >= above;
-  const room = (opensBelow ? below : above) - GAP;
+  const left = Math.min(
+    Math.max(POPOVER_EDGE_MARGIN, start),
+    Math.max(POPOVER_EDGE_MARGIN, viewport.width - width - POPOVER_EDGE_MARGIN),
+  );
+  const below = viewport.height - anchor.bottom - POPOVER_EDGE_MARGIN;
+  const above = anchor.top - POPOVER_EDGE_MARGIN;
+  const opensBelow = below >= Math.min(maxHeight, POPOVER_ROOM_BELOW) || below >= above;
+  const room = (opensBelow ? below : above) - POPOVER_GAP;
   return {
     left,
     width,
-    maxHeight: Math.max(MIN_HEIGHT, Math.min(maxHeight, room)),
-    ...(opensBelow ? { top: anchor.bottom + GAP } : { bottom: viewport.height - anchor.top + GAP }),
+    maxHeight: Math.max(POPOVER_MIN_HEIGHT, Math.min(maxHeight, room)),
+    ...(opensBelow ? { top: anchor.bottom + POPOVER_GAP } : { bottom: viewport.height - anchor.top + POPOVER_GAP }),
   };
 }
