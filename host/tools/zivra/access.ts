@@ -23,38 +23,38 @@ export function createZivraAccess(
   { backend, broadcastToRenderer, log }: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log'>,
   { closeWidgetWindow }: { closeWidgetWindow(toolId: string, options: { forget: boolean }): void },
 ) {
-  let status: ZivraStatus = 'checking';
-  let policy: ZivraPolicy | null = null;
-  let block: ZivraBlock = null;
+  let zivraStatus: ZivraStatus = 'checking';
+  let zivraPolicy: ZivraPolicy | null = null;
+  let zivraBlock: ZivraBlock = null;
   /** Whether the server itself has answered for this account, rather than the stored copy of its last answer. */
-  let heard = false;
-  let accountKey = '';
-  let accountReported = false;
-  let disableArmedAt = Number.NEGATIVE_INFINITY;
+  let zivraHeard = false;
+  let zivraAccountKey = '';
+  let zivraAccountReported = false;
+  let zivraDisableArmedAt = Number.NEGATIVE_INFINITY;
   let wait: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null;
 
-  const isGranted = () => status === 'granted';
+  const isGranted = () => zivraStatus === 'granted';
 
   const zivraRendererState = (): ZivraAccessState => ({
-    accountKey,
-    accountKnown: accountReported,
+    accountKey: zivraAccountKey,
+    accountKnown: zivraAccountReported,
     enabled: isGranted(),
-    status,
-    blocked: isGranted() ? zivraBlockNow(block, Date.now()) : null,
-    connections: policy?.connections ?? [],
-    defaultConnectionId: policy?.defaultConnectionId ?? '',
-    defaultModelId: policy?.defaultModelId ?? '',
-    zivraVersion: policy?.version ?? '',
+    status: zivraStatus,
+    blocked: isGranted() ? zivraBlockNow(zivraBlock, Date.now()) : null,
+    connections: zivraPolicy?.connections ?? [],
+    defaultConnectionId: zivraPolicy?.defaultConnectionId ?? '',
+    defaultModelId: zivraPolicy?.defaultModelId ?? '',
+    zivraVersion: zivraPolicy?.version ?? '',
   });
   const broadcastZivraAccess = () =>
     broadcastToRenderer('zivra-access-changed', { ...zivraRendererState(), ts: Date.now() });
 
   function become(next: ZivraStatus, nextPolicy: ZivraPolicy | null): void {
-    log.devLog(`The assistant's access: ${status} -> ${next}`);
-    status = next;
-    policy = nextPolicy;
-    block = nextPolicy?.blocked ?? null;
-    disableArmedAt = Number.NEGATIVE_INFINITY;
+    log.devLog(`The assistant's access: ${zivraStatus} -> ${next}`);
+    zivraStatus = next;
+    zivraPolicy = nextPolicy;
+    zivraBlock = nextPolicy?.blocked ?? null;
+    zivraDisableArmedAt = Number.NEGATIVE_INFINITY;
     broadcastZivraAccess();
   }
 
@@ -75,11 +75,11 @@ export function createZivraAccess(
 
   function giveUpWaiting(): void {
     wait = null;
-    if (!isGranted() && status !== 'checking') return;
-    log.devLog(`The assistant's access: ${status} -> unanswered`);
+    if (!isGranted() && zivraStatus !== 'checking') return;
+    log.devLog(`The assistant's access: ${zivraStatus} -> unanswered`);
     // Policy and window are kept, because the answer may still arrive.
-    status = 'unanswered';
-    disableArmedAt = Number.NEGATIVE_INFINITY;
+    zivraStatus = 'unanswered';
+    zivraDisableArmedAt = Number.NEGATIVE_INFINITY;
     broadcastZivraAccess();
   }
 
@@ -91,7 +91,7 @@ export function createZivraAccess(
   }
 
   function zivraLinkLost(): void {
-    if (isGranted() || status === 'checking') awaitZivraAnswer(ZIVRA_LINK_DOWN_WAIT_MS);
+    if (isGranted() || zivraStatus === 'checking') awaitZivraAnswer(ZIVRA_LINK_DOWN_WAIT_MS);
   }
 
   // ---- Answers ----
@@ -101,12 +101,12 @@ export function createZivraAccess(
     const received = readZivraPolicy(message);
     if (message.source === 'store') {
       // The stored policy only applies until the server answers, and never restores what the server has revoked.
-      if (status === 'checking' && isOn && zivraPolicyUsable(received)) become('granted', received);
+      if (zivraStatus === 'checking' && isOn && zivraPolicyUsable(received)) become('granted', received);
       return;
     }
     zivraAnswered();
-    const isFirstAnswer = !heard;
-    heard = true;
+    const isFirstAnswer = !zivraHeard;
+    zivraHeard = true;
     if (!isOn) disableZivra(message.reason === 'no_connection' ? 'not_set_up' : 'denied', isFirstAnswer);
     else if (zivraPolicyUsable(received)) become('granted', received);
     else become('not_set_up', null);
@@ -115,9 +115,9 @@ export function createZivraAccess(
   /** The server said "off". If access was only based on the stored policy, it ends immediately. */
   function disableZivra(reason: 'denied' | 'not_set_up', isFirstAnswer = false): void {
     const now = performance.now();
-    const isConfirmed = isFirstAnswer || now - disableArmedAt <= ZIVRA_DISABLE_CONFIRM_WINDOW_MS;
+    const isConfirmed = isFirstAnswer || now - zivraDisableArmedAt <= ZIVRA_DISABLE_CONFIRM_WINDOW_MS;
     if (isGranted() && !isConfirmed) {
-      disableArmedAt = now;
+      zivraDisableArmedAt = now;
       requestZivraPolicyRefresh();
       return;
     }
@@ -128,7 +128,7 @@ export function createZivraAccess(
   /** The server refused a question for a reason that also applies to further ones. */
   function blockZivra(reason: ZivraBlock): void {
     if (!isGranted()) return;
-    block = reason;
+    zivraBlock = reason;
     broadcastZivraAccess();
   }
 
@@ -136,22 +136,22 @@ export function createZivraAccess(
 
   function onReportActiveAccount(account: unknown): void {
     const key = accountKeyOf(account);
-    if (accountReported && key === accountKey) return;
-    const isFirstReport = !accountReported;
-    accountReported = true;
-    accountKey = key;
+    if (zivraAccountReported && key === zivraAccountKey) return;
+    const isFirstReport = !zivraAccountReported;
+    zivraAccountReported = true;
+    zivraAccountKey = key;
     if (!isFirstReport) {
       restartZivraCheck();
       return;
     }
-    if (accountKey && !heard) awaitZivraAnswer(ZIVRA_ANSWER_WAIT_MS);
+    if (zivraAccountKey && !zivraHeard) awaitZivraAnswer(ZIVRA_ANSWER_WAIT_MS);
     broadcastZivraAccess();
   }
 
   function restartZivraCheck(): void {
     zivraAnswered();
-    heard = false;
-    if (accountKey) requestZivraPolicyRefresh();
+    zivraHeard = false;
+    if (zivraAccountKey) requestZivraPolicyRefresh();
     become('checking', null);
   }
 
@@ -163,14 +163,14 @@ export function createZivraAccess(
     disableZivra,
     blockZivra,
     get status() {
-      return status;
+      return zivraStatus;
     },
     /** Contains the token, so it is only for requests to the company's server. */
     get policy() {
-      return policy;
+      return zivraPolicy;
     },
     get accountKey() {
-      return accountKey;
+      return zivraAccountKey;
     },
 
     handlers: {
