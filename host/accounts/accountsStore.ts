@@ -13,7 +13,7 @@ export function readAccountsStore(content: string): Record<string, unknown>[] {
 }
 
 /** The address of the company's server for the active account; empty without one. */
-export function activeServerUrl(content: string): string {
+export function activeAccountServerUrl(content: string): string {
   const account = readAccountsStore(content).find(({ active, revoked }) => active === true && revoked !== true);
   return typeof account?.ws_url === 'string' ? account.ws_url : '';
 }

@@ -18,19 +18,19 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
   const parent = join(paths.appData, 'images-to-pdf');
   const cleaned = rm(parent, { recursive: true, force: true }).catch(() => {});
   /** The temporary folders, each with the function that deletes it. */
-  const folders = new Map<string, () => void>();
+  const workFolders = new Map<string, () => void>();
 
   async function makeFolder(from: DesktopWindow): Promise<string> {
     await cleaned;
     await mkdir(parent, { recursive: true, mode: 0o700 });
     const folder = await mkdtemp(join(parent, 'run-'));
     const remove = () => {
-      folders.delete(folder);
+      workFolders.delete(folder);
       for (const stop of stops) stop();
       rmSync(folder, { recursive: true, force: true });
     };
     const stops = ENDS_OF_A_PAGE.map((event) => from.on(event, remove));
-    folders.set(folder, remove);
+    workFolders.set(folder, remove);
     if (from.destroyed) remove();
     return folder;
   }
@@ -50,7 +50,7 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
       await print(pathToFileURL(page).href, path);
       return { ok: true, path };
     } catch (error) {
-      folders.get(folder)?.();
+      workFolders.get(folder)?.();
       const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
       return { ok: false, error: isFull ? 'full' : 'unreadable' };
     }
@@ -84,10 +84,10 @@ export function createImagesToPdf({ platform, paths }: Pick<Services, 'platform'
 
   return {
     imagesToPdf,
-    holds: (path: string): boolean => folders.has(dirname(path)),
+    holds: (path: string): boolean => workFolders.has(dirname(path)),
     /** Deletes a PDF that was created here, including its temporary files. */
     discard(path: unknown): boolean {
-      const remove = folders.get(dirname(String(path)));
+      const remove = workFolders.get(dirname(String(path)));
       remove?.();
       return remove !== undefined;
     },

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type NetworkTestId, TESTS_WITHOUT_SITE } from '../../contract/index.ts';
 import { hostOf, NETWORK_TESTS } from '../../tools/network-diagnostics/tests.ts';
-import { activeServerUrl } from '../accounts/accountsStore.ts';
+import { activeAccountServerUrl } from '../accounts/accountsStore.ts';
 import { recordOf } from '../fields.ts';
 import type { PageHandlers, Services } from '../services.ts';
 import { isOnline } from './online.ts';
@@ -16,7 +16,7 @@ export function createNetworkTests(
 ) {
   const site = settings.referenceSite ?? '';
   const readServerUrl = () =>
-    readFile(join(paths.cnf, 'available_accounts.conf'), 'utf8').then(activeServerUrl, () => '');
+    readFile(join(paths.cnf, 'available_accounts.conf'), 'utf8').then(activeAccountServerUrl, () => '');
   const isTest = (asked: unknown): asked is NetworkTestId =>
     typeof asked === 'string' && Object.hasOwn(NETWORK_TESTS, asked);
 

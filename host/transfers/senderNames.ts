@@ -12,19 +12,19 @@ type Names = ReadonlyMap<string, string>;
 
 /** Finds the names of senders by the device ids in questions about incoming files. */
 export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
-  let fromGateway = { at: 0, names: new Map() as Names };
-  let fromRoster: Names = new Map();
+  let senderNamesFromGateway = { at: 0, names: new Map() as Names };
+  let senderNamesFromRoster: Names = new Map();
 
   async function resolveTransferSenderName(senderId: string): Promise<string> {
     const id = normalizeTransferId(senderId);
     if (!id) return '';
     // After the clock was set back, the names seem to come from the future.
-    const isFresh = Math.abs(Date.now() - fromGateway.at) < SENDER_NAMES_FRESH_MS;
-    if (!isFresh || !fromGateway.names.has(id)) {
+    const isFresh = Math.abs(Date.now() - senderNamesFromGateway.at) < SENDER_NAMES_FRESH_MS;
+    if (!isFresh || !senderNamesFromGateway.names.has(id)) {
       const names = await Promise.race([askGateway(), nothingAfter(SENDER_LOOKUP_WAIT_MS)]);
-      if (names?.size) fromGateway = { at: Date.now(), names };
+      if (names?.size) senderNamesFromGateway = { at: Date.now(), names };
     }
-    return fromGateway.names.get(id) ?? fromRoster.get(id) ?? '';
+    return senderNamesFromGateway.names.get(id) ?? senderNamesFromRoster.get(id) ?? '';
   }
 
   async function askGateway(): Promise<Names | null> {
@@ -43,7 +43,7 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
       const roster = parsed(users);
       const list = Array.isArray(roster) ? roster : recordOf(roster)?.users;
       if (!Array.isArray(list)) return;
-      fromRoster = namesOf(list.map((user) => [recordOf(user)?.username || recordOf(user)?.name, user]));
+      senderNamesFromRoster = namesOf(list.map((user) => [recordOf(user)?.username || recordOf(user)?.name, user]));
     },
   };
 }

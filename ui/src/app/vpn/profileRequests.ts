@@ -3,9 +3,9 @@ import { t } from 'i18next';
 import type { ProfileIdentity, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { EndpointResponse, UploadFilePart } from '../../../../contract/index.ts';
 import { bridgeFunction } from '../bridge.ts';
+import { encodeFileBase64 } from '../encodeFileBase64.ts';
 import { createPageLog } from '../pageLog.ts';
 import { plainText } from '../plainText.ts';
-import { readFileAsBase64 } from '../readFileAsBase64.ts';
 import {
   asRecord,
   asText,
@@ -152,7 +152,7 @@ export async function importOvpnProfile(file: File): Promise<void> {
     // The profile is later requested by this form of its name.
     filename: cleanText(file.name) || 'profile.ovpn',
     content_type: file.type || 'application/octet-stream',
-    data: await readFileAsBase64(file),
+    data: await encodeFileBase64(file),
   };
   await accepted(fetchEndpointResponse('POST /import_file', { files: [part] }), t('shell.profiles.errors.import'));
 }

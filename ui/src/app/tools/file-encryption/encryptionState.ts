@@ -8,7 +8,7 @@ import { estimatePasswordStrength } from '../passwords/passwordStrength.ts';
  */
 export type EncryptionTab = 'pdf' | 'age';
 
-type EncryptionSource =
+type FileCryptoSource =
   | { kind: 'images'; paths: string[] }
   | ({ kind: 'file'; path: string } & FileCryptoFileInfo)
   /** Not inspected yet. */
@@ -16,7 +16,7 @@ type EncryptionSource =
 
 export interface EncryptionState {
   tab: EncryptionTab;
-  source: EncryptionSource | null;
+  source: FileCryptoSource | null;
   password: string;
   again: string;
   showsPassword: boolean;

@@ -9,7 +9,7 @@ interface PasswordPattern {
 }
 
 /** Characters, and the letters that they look like. */
-const LOOK_ALIKES = new Map(
+const LEET_MAP = new Map(
   ['0o', '3e', '4a', '@a', '5s', '$s', '7t', '8b', '9g', '!i', '|l', '+t'].map(([look = '', letter = '']) => [
     look,
     letter,
@@ -90,9 +90,9 @@ export function charsetSize(text: string): number {
 /** The text, and its variants with letters instead of the digits and symbols that look like them. */
 export function leetVariants(text: string): string[] {
   const characters = [...text];
-  if (!characters.some((character) => LOOK_ALIKES.has(character))) return [text];
+  if (!characters.some((character) => LEET_MAP.has(character))) return [text];
   const readOneAs = (letter: string) =>
-    characters.map((character) => (character === '1' ? letter : (LOOK_ALIKES.get(character) ?? character))).join('');
+    characters.map((character) => (character === '1' ? letter : (LEET_MAP.get(character) ?? character))).join('');
   return [...new Set([text, readOneAs('i'), readOneAs('l')])];
 }
 

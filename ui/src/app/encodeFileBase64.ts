@@ -1,6 +1,6 @@
 import { t } from 'i18next';
 
-export const readFileAsBase64 = (file: File): Promise<string> =>
+export const encodeFileBase64 = (file: File): Promise<string> =>
   new Promise((done, fail) => {
     const reader = new FileReader();
     reader.onerror = () => fail(new Error(t('shell.profiles.errors.readFile')));
