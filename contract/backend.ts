@@ -185,7 +185,7 @@ export interface QkdProgressEvent extends Stamped {
 }
 
 /** The user's answer to a question about an incoming file. */
-export interface QkdPromptResponse {
+export interface QkdPromptAnswer {
   decision: 'Y' | 'N';
   save_path: string;
   /** The exact text of the question that it answers. Without it, the open question is meant. */

@@ -23,7 +23,7 @@ import type {
   EndpointResponse,
   NotificationCreatedEvent,
   QkdProgressEvent,
-  QkdPromptResponse,
+  QkdPromptAnswer,
   QkdStatusEvent,
   RdpPolicyEvent,
   RdpSessionEvent,
@@ -69,7 +69,7 @@ import type {
   NetworkTestResult,
   PickFilesOptions,
   PickFolderOptions,
-  SecurityReminderRequest,
+  SecurityReminderSettings,
   SecurityReminderState,
   TlsAnswer,
   ToolReport,
@@ -194,7 +194,7 @@ export const bridgeMembers = {
   getSystemSettingsTargets: request('get-system-settings-targets', of<() => string[]>()),
   setSecurityReminders: request(
     'set-security-reminders',
-    of<(reminders: SecurityReminderRequest) => SecurityReminderState>(),
+    of<(reminders: SecurityReminderSettings) => SecurityReminderState>(),
   ),
 
   // The assistant
@@ -241,7 +241,7 @@ interface SentMessages {
   'follow-transfers': () => void;
   /** Ends all sign-ins in web windows. */
   'forget-web-pages': () => void;
-  'qkd-prompt-response': (answer: QkdPromptResponse) => void;
+  'qkd-prompt-response': (answer: QkdPromptAnswer) => void;
   'session-frames-taken': (taken: FramesTaken) => void;
 }
 

@@ -120,7 +120,7 @@ export interface HashProgressEvent {
 }
 
 export type ReminderFrequency = 'daily' | 'weekly' | 'monthly';
-export interface SecurityReminderRequest {
+export interface SecurityReminderSettings {
   on: boolean;
   frequency: ReminderFrequency;
   lastCheck: string | null;

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ReminderFrequency, SecurityReminderRequest } from '../../contract/index.ts';
+import type { ReminderFrequency, SecurityReminderSettings } from '../../contract/index.ts';
 import { findExecutable } from '../../platform/executables.ts';
 import { createFakeServices, type FakeServices } from '../testing/fakeServices.ts';
 import { nextReminderDate } from './reminderDates.ts';
@@ -35,7 +35,7 @@ test.each<[ReminderFrequency, last: string | null, now: string, next: string]>([
 });
 
 const page = {} as never;
-const weekly: SecurityReminderRequest = {
+const weekly: SecurityReminderSettings = {
   on: true,
   frequency: 'weekly',
   lastCheck: new Date(at('2025-03-03 15:00')).toISOString(),

@@ -12,7 +12,7 @@ type Names = ReadonlyMap<string, string>;
 
 /** Finds the names of senders by the device ids in questions about incoming files. */
 export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
-  let senderNamesFromGateway = { at: 0, names: new Map() as Names };
+  let senderNamesFromGateway = { at: 0, byId: new Map() as Names };
   let senderNamesFromRoster: Names = new Map();
 
   async function resolveTransferSenderName(senderId: string): Promise<string> {
@@ -20,11 +20,11 @@ export function createSenderNames({ backend }: Pick<Services, 'backend'>) {
     if (!id) return '';
     // After the clock was set back, the names seem to come from the future.
     const isFresh = Math.abs(Date.now() - senderNamesFromGateway.at) < SENDER_NAMES_FRESH_MS;
-    if (!isFresh || !senderNamesFromGateway.names.has(id)) {
+    if (!isFresh || !senderNamesFromGateway.byId.has(id)) {
       const names = await Promise.race([askGateway(), nothingAfter(SENDER_LOOKUP_WAIT_MS)]);
-      if (names?.size) senderNamesFromGateway = { at: Date.now(), names };
+      if (names?.size) senderNamesFromGateway = { at: Date.now(), byId: names };
     }
-    return senderNamesFromGateway.names.get(id) ?? senderNamesFromRoster.get(id) ?? '';
+    return senderNamesFromGateway.byId.get(id) ?? senderNamesFromRoster.get(id) ?? '';
   }
 
   async function askGateway(): Promise<Names | null> {

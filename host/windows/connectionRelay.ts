@@ -4,19 +4,19 @@ import type { PageHandlers, Services } from '../services.ts';
 
 /** Forwards the state of the VPN connection from the main window's page to the tool windows. */
 export function createConnectionRelay({ broadcastToRenderer }: Services) {
-  let state: ConnectionTone = 'disconnected';
-  const event = (): ConnectionStateEvent => ({ state, ts: Date.now() });
+  let rendererConnectionState: ConnectionTone = 'disconnected';
+  const event = (): ConnectionStateEvent => ({ state: rendererConnectionState, ts: Date.now() });
 
   return {
     get isConnected(): boolean {
-      return state === 'connected';
+      return rendererConnectionState === 'connected';
     },
     handlers: {
       messages: {
         'report-connection-state': (_from, tone) => {
           const next = toConnectionTone(tone);
-          if (next === state) return;
-          state = next;
+          if (next === rendererConnectionState) return;
+          rendererConnectionState = next;
           broadcastToRenderer('connection-state-changed', event());
         },
         'request-connection-state': (from) => {

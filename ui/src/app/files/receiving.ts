@@ -1,6 +1,6 @@
 /** The steps of receiving a file from a colleague: from a state and an event to the next state and its effects. */
 import { t } from 'i18next';
-import { normalizeTransferId, type QkdPromptResponse } from '../../../../contract/index.ts';
+import { normalizeTransferId, type QkdPromptAnswer } from '../../../../contract/index.ts';
 import { fileNameOfPath } from '../fileNameOfPath.ts';
 import { UNREAD_MS } from '../kit/dialog/unread.ts';
 import { parseQkdReceiveMessage, type QkdReceiveRequest, repairPathText } from './receiveQuestion.ts';
@@ -59,7 +59,7 @@ export type ReceivingEvent =
 type ReceiveRecord = Omit<NewTransferRecord, 'at'>;
 
 export type ReceivingEffect =
-  | { type: 'answer'; answer: QkdPromptResponse }
+  | { type: 'answer'; answer: QkdPromptAnswer }
   | { type: 'cancel' }
   | { type: 'notCancelled' }
   /** `accountKey` is empty for a file that nobody has accepted here. */
