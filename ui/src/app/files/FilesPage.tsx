@@ -48,7 +48,7 @@ function Transfers({ files }: { files: FilesRuntime }) {
   const isConnected = useStore(files.isConnected);
   const [showsHistory, setShowsHistory] = useState(false);
   const [filter, setFilter] = useState<HistoryFilter>('all');
-  const history = { files, filter, onFilter: setFilter };
+  const history = { files, filter, onFilterChange: setFilter };
   return (
     <div
       className={classNames(

@@ -17,7 +17,7 @@ export function SendArea({ files }: { files: FilesRuntime }) {
   const { network } = useRoot();
   const picker = useRef<HTMLInputElement>(null);
   const sendMode = useStore(files.compose, (compose) => compose.sendMode);
-  const isOnline = useStore(network, ({ statusTone }) => statusTone === 'connected');
+  const networkConnected = useStore(network, ({ statusTone }) => statusTone === 'connected');
   const panels = useShownPanels(files);
   const browse = () => picker.current?.click();
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
@@ -42,28 +42,29 @@ export function SendArea({ files }: { files: FilesRuntime }) {
           {t(sendMode === 'drive' ? 'files.mode.driveSubtitle' : 'files.mode.transferSubtitle')}
         </p>
       </div>
-      {isOnline && panels.length === 0 && <TransferActivityChip files={files} otherThan={sendMode} />}
+      {networkConnected && panels.length === 0 && <TransferActivityChip files={files} otherThan={sendMode} />}
       <input ref={picker} type="file" hidden onChange={choose} />
       {panels.length > 0 && <TransferPanels files={files} panels={panels} onBrowse={browse} />}
-      {panels.length === 0 && (isOnline ? <Composer key={sendMode} files={files} onBrowse={browse} /> : <Offline />)}
+      {panels.length === 0 &&
+        (networkConnected ? <Composer key={sendMode} files={files} onBrowse={browse} /> : <Offline />)}
     </>
   );
 }
 
 function Offline() {
   const { t } = useTranslation();
-  const { network, connect } = useRoot();
+  const { network, connectVpn } = useRoot();
   const isConnecting = useStore(network, ({ statusTone }) => statusTone === 'connecting');
-  const issue = useStore(network, ({ lastError }) => lastError);
+  const connectionIssue = useStore(network, ({ lastError }) => lastError);
   return (
     <FilesLockedPanel
       Icon={LockIcon}
       title={t('files.locked.title')}
       body={t('files.locked.body')}
-      issue={isConnecting ? '' : shownError(issue)}
+      issue={isConnecting ? '' : shownError(connectionIssue)}
       action={t(isConnecting ? 'tools.gate.connecting' : 'tools.gate.connect')}
       busy={isConnecting}
-      onAction={connect}
+      onAction={connectVpn}
     />
   );
 }

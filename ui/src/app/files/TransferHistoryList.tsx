@@ -19,13 +19,13 @@ export type HistoryFilter = 'all' | TransferKind;
 interface TransferHistoryListProps {
   files: FilesRuntime;
   filter: HistoryFilter;
-  onFilter: (filter: HistoryFilter) => void;
+  onFilterChange: (filter: HistoryFilter) => void;
   /** Missing if the list is next to the rest of the page. */
   onBack?: () => void;
 }
 
 /** The files that this account has sent and received on this computer, grouped by day. */
-export function TransferHistoryList({ files, filter, onFilter, onBack }: TransferHistoryListProps) {
+export function TransferHistoryList({ files, filter, onFilterChange, onBack }: TransferHistoryListProps) {
   const { t, i18n } = useTranslation();
   const accountKey = useStore(files.historyAccountKey);
   const records = useTransferHistory(accountKey);
@@ -54,7 +54,7 @@ export function TransferHistoryList({ files, filter, onFilter, onBack }: Transfe
           <TkChips
             label={t('files.filter.historyLabel')}
             value={filter}
-            onChange={onFilter}
+            onChange={onFilterChange}
             options={[
               { id: 'all', label: t('files.history.filterAll'), count: of('all').length },
               { id: 'sent', label: t('files.history.filterSent'), count: of('sent').length },

@@ -200,8 +200,8 @@ export function createOutbox(surroundings: Surroundings): Outbox {
         fileSize: file.size,
         senderUsername: resolveSenderUsername(bootstrap),
         senderIp: plainText(network.getState().connectionData?.['Local IP']),
-        receivers: driveReceivers(selection, activeUsers, bootstrap),
-        groups,
+        receiverUsers: driveReceivers(selection, activeUsers, bootstrap),
+        receiverGroups: groups,
       });
     });
     return awaitUpload(running, answer);

@@ -43,8 +43,8 @@ interface DriveUpload {
   fileSize: number;
   senderUsername: string;
   senderIp: string;
-  receivers: { name: string; ip: string }[];
-  groups: string[];
+  receiverUsers: { name: string; ip: string }[];
+  receiverGroups: string[];
 }
 
 /** Reads the file if the backend cannot, which may take a while. */
@@ -65,8 +65,8 @@ export async function uploadFileToDrive(part: FilePart, upload: DriveUpload): Pr
     form: {
       sender_username: upload.senderUsername,
       sender_ip: upload.senderIp,
-      receiver_users: JSON.stringify(upload.receivers.map(({ name, ip }) => ({ [name]: { ip } }))),
-      receiver_group: JSON.stringify(upload.groups),
+      receiver_users: JSON.stringify(upload.receiverUsers.map(({ name, ip }) => ({ [name]: { ip } }))),
+      receiver_group: JSON.stringify(upload.receiverGroups),
       file_size: String(upload.fileSize),
     },
     files: [part],

@@ -26,9 +26,9 @@ interface LiveLogsViewProps {
 export function LiveLogsView({ profileLabel, hasContext, logs }: LiveLogsViewProps) {
   const status = useStore(useRoot().network, ({ statusTone }) => statusTone);
   const { t } = useTranslation();
-  const state = useStore(logs);
-  const { lines } = state;
-  const label = shownName(profileLabel || state.profile) || t('shell.network.logs.noProfile');
+  const liveLogState = useStore(logs);
+  const { lines } = liveLogState;
+  const label = shownName(profileLabel || liveLogState.profile) || t('shell.network.logs.noProfile');
   const connected = status === 'connected';
   const tone = connected ? 'green' : status === 'connecting' ? 'amber' : 'soft';
   return (
@@ -50,10 +50,10 @@ export function LiveLogsView({ profileLabel, hasContext, logs }: LiveLogsViewPro
             {lines.length} / {LIVE_LOG_LINE_LIMIT}
           </span>
         </header>
-        {hasContext && lines.length > 0 && !state.error ? (
+        {hasContext && lines.length > 0 && !liveLogState.error ? (
           <LogLines lines={lines} />
         ) : (
-          <LiveLogsEmptyState state={state} hasContext={hasContext} />
+          <LiveLogsEmptyState state={liveLogState} hasContext={hasContext} />
         )}
       </div>
     </section>

@@ -18,13 +18,13 @@ import { notificationRows } from './notificationRows.ts';
 
 export default function NotificationsPage() {
   const { t } = useTranslation();
-  const { selectPage, navPage } = useRoot();
+  const { selectPage, navActivePage } = useRoot();
   return (
     <UiPage className="ox-notifications">
       <UiPageTitle
         title={t('common.notifications')}
         subtitle={t('notifications.subtitle')}
-        onBack={() => selectPage(navPage.getState())}
+        onBack={() => selectPage(navActivePage.getState())}
       />
       <UiColumns leading={<NotificationList />} trailing={<NotificationSummary />} />
     </UiPage>

@@ -59,7 +59,7 @@ const noCertificates = (method: AuthProvider) =>
 /** The same result may also arrive in the page's address, which is then used instead. */
 const LOCAL_AD_WAIT_MS = 2000;
 
-const log = createPageLog('profile-page');
+const profilePageLog = createPageLog('profile-page');
 
 export const isChanging = ({ rawStatusLabel, actionPending }: NetworkState): boolean =>
   actionPending || rawStatusLabel === 'CONNECTING' || rawStatusLabel === 'DISCONNECTING';
@@ -186,7 +186,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
       const issued = await awaitIssuedProfile(target, { clock: systemClock, refresh, isCurrent });
       if (!issued) return;
       await finish(target, issued.record, issued.startup).catch((thrown) => {
-        log('Waiting poll crashed unexpectedly', { error: errorText(thrown) }, 'error');
+        profilePageLog('Waiting poll crashed unexpectedly', { error: errorText(thrown) }, 'error');
         throw thrown;
       });
     } catch (thrown) {
@@ -210,7 +210,7 @@ export function useAddProfile(onNewQr: (identity: ProfileIdentity, title: string
     const isSelected = isSameProfileIdentity(bootstrap.selectedProfile, { ...identity, name: target.name });
     if (!isLiveOrBusy(network.getState()) && !isSelected) {
       await changeCompany({ ...identity, commonname: identity.commonname || 'None' }).catch((thrown) =>
-        log('The new profile could not be selected', { error: errorText(thrown) }, 'warn'),
+        profilePageLog('The new profile could not be selected', { error: errorText(thrown) }, 'warn'),
       );
       await startup.refreshStartupData();
     }

@@ -22,10 +22,10 @@ export function MainWindow() {
   }, [root]);
 
   const route = useStore(root.navigation, (place) => place.route);
-  const verifying = useStore(root.accounts, (accounts) => accounts.verifying);
+  const accountsVerifying = useStore(root.accounts, (accounts) => accounts.verifying);
   const status = useStore(root.startup, (startup) => startup.status);
   const { loaded } = useAppFeatures();
-  const wanted = mainScreen(route, loaded && !verifying, status);
+  const wanted = mainScreen(route, loaded && !accountsVerifying, status);
   // Deferred, so that the previous screen stays until the app's code has been loaded.
   const opened = useDeferredValue(wanted);
   const screen = wanted === 'app' ? opened : wanted;

@@ -456,7 +456,7 @@ test.each([
   fake.backend('/get_main_app_variables', { all_user_data });
   fake.backend('/command_vpn', {});
   await openApp();
-  root.connect();
+  root.connectVpn();
   await clock.advance(0);
   expect(window.location.hash).toBe(place);
   expect(fake.calls.filter(({ path }) => path === '/command_vpn')).toHaveLength(commands);
@@ -475,7 +475,7 @@ test.each<[string, { mfa?: string }, Partial<NetworkState>]>([
   await openApp();
   fake.backend('/get_main_app_variables', profiles(changes));
   const showWindow = vi.fn();
-  root.connect({ showWindow });
+  root.connectVpn({ showWindow });
   await clock.advance(0);
   expect(window.location.hash).toBe('#/app/network');
   expect(root.network.getState()).toMatchObject(state);

@@ -34,7 +34,7 @@ export interface Root extends Runtimes {
   /** The requested page, or the one that the account gate shows instead. */
   shownPage: Readable<PageKey>;
   /** The navigation item that the shown page belongs to. */
-  navPage: Readable<NavPage>;
+  navActivePage: Readable<NavPage>;
   /** An account is required and there is none. */
   gateActive: Readable<boolean>;
   accounts: AccountListController;
@@ -63,7 +63,7 @@ export interface Root extends Runtimes {
    * Connects from any page. Opens the network page if the user has to select a profile, enter a code or scan a QR code
    * first. `showWindow` is then called as well.
    */
-  connect(options?: { showWindow?: () => void }): void;
+  connectVpn(options?: { showWindow?: () => void }): void;
   openAccounts(): void;
   /** Opens the access profiles of the selected account. */
   openProfiles(): void;
@@ -97,7 +97,7 @@ export function createRoot(clock: Clock = systemClock): Root {
 
   const gateActive = derive([accounts, appFeatures], () => isGateActive(accounts.getState(), appFeatures.getState()));
   const shownPage = derive([navigation, gateActive], () => gatePage(navigation.getState().page, gateActive.getState()));
-  const navPage = derive([navigation, shownPage], () =>
+  const navActivePage = derive([navigation, shownPage], () =>
     navPageFor(shownPage.getState(), navigation.getState().lastNavPage),
   );
   const qkdActivity = createStore<QkdActivity>('idle');
@@ -144,7 +144,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     selectPage('settings');
   }
 
-  function connect({ showWindow }: { showWindow?: () => void } = {}) {
+  function connectVpn({ showWindow }: { showWindow?: () => void } = {}) {
     const { hasIdentity, hasMfa } = runtimes.network.getState();
     const showPage = () => {
       showWindow?.();
@@ -256,7 +256,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     ...runtimes,
     navigation,
     shownPage,
-    navPage,
+    navActivePage,
     gateActive,
     accounts,
     startup,
@@ -273,7 +273,7 @@ export function createRoot(clock: Clock = systemClock): Root {
     openPage,
     openTool,
     openSettings,
-    connect,
+    connectVpn,
     openAccounts,
     openProfiles,
     closeAccounts,

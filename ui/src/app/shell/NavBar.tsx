@@ -30,8 +30,8 @@ const NAV_ICONS: Record<NavPage, IconComponent> = {
 export function AppNavBar() {
   const { t } = useTranslation();
   const root = useRoot();
-  const activePage = useStore(root.navPage);
-  const activeIndex = NAV_ITEMS.findIndex(({ key }) => key === activePage);
+  const activeKey = useStore(root.navActivePage);
+  const activeIndex = NAV_ITEMS.findIndex(({ key }) => key === activeKey);
   const turns = useTurns(activeIndex);
   usePageKeys();
   useDigitShortcuts(NAV_ITEMS, ({ key }) => selectFromBar(root, key));

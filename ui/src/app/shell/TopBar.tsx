@@ -13,7 +13,7 @@ export function AppTopBar() {
   const hasUnreadNotifications = useStore(root.notifications, ({ hasUnreadBadge }) => hasUnreadBadge);
   const toggleNotifications = () => {
     const isShown = root.shownPage.getState() === 'notifications';
-    selectFromBar(root, isShown ? root.navPage.getState() : 'notifications');
+    selectFromBar(root, isShown ? root.navActivePage.getState() : 'notifications');
   };
   return (
     <header className="app-topbar" data-window-drag>

@@ -15,7 +15,7 @@ import './tools.css';
 
 /** The overview of all tools, or the open tool. */
 export default function ToolsPage() {
-  const { accounts, network, requestedToolId, selectPage, openAccounts, connect } = useRoot();
+  const { accounts, network, requestedToolId, selectPage, openAccounts, connectVpn } = useRoot();
   const { t } = useTranslation();
   const zivra = useZivraAccess();
   const [openTool, setOpenTool] = useState<ToolRegistryEntry | null>(null);
@@ -46,7 +46,7 @@ export default function ToolsPage() {
     if (requested) openRequested(requested);
   }, [requested]);
 
-  const actions = { onAddAccount: openAccounts, onConnect: connect };
+  const actions = { onAddAccount: openAccounts, onConnect: connectVpn };
   const screen = openTool && (
     <ToolScreen
       key={openTool.id}

@@ -103,7 +103,7 @@ function showTray(connection: TrayConnection, hasAccount: boolean) {
     ...root,
     gateActive,
     network: { ...inState(root.network, connection), toggleConnection: async () => note('toggle')() },
-    connect: ({ showWindow }: { showWindow?: () => void } = {}) => {
+    connectVpn: ({ showWindow }: { showWindow?: () => void } = {}) => {
       note('connect')();
       showWindow?.();
     },

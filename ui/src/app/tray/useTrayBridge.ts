@@ -69,7 +69,7 @@ export function useTrayBridge(): void {
   function toggleConnection() {
     if (!hasAccount) return root.openAccounts();
     if (trayTone(network.getState()) !== 'disconnected') return void network.toggleConnection();
-    root.connect({ showWindow: () => globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE) });
+    root.connectVpn({ showWindow: () => globalThis.desktopBridge?.send?.('show-main-page', NETWORK_PAGE) });
   }
   useEffect(() => globalThis.desktopBridge?.on?.('tray-action', (action) => carryOut(action)), []);
 }

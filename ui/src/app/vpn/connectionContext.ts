@@ -43,8 +43,8 @@ export function buildConnectionContext(
   const licenseid = cleanText(profile?.licenseid || identity?.licenseid);
   const named = withOvpnExtension(cleanText(profile?.user || identity?.profile));
   const record = findAccessProfileRecord(accessProfiles(appVariables), identity, profileStem(named));
-  const fileName = named || withOvpnExtension(cleanText(record?.profile));
-  const stem = profileStem(fileName);
+  const profileWithExt = named || withOvpnExtension(cleanText(record?.profile));
+  const stem = profileStem(profileWithExt);
   const commonname = cleanText(profile?.commonname || identity?.commonname || record?.commonname);
   const name = cleanText(
     profile?.name ||
@@ -61,7 +61,7 @@ export function buildConnectionContext(
     profileStem: stem,
     isCorvaneProfile: isCorvane(profile?.profile_type || record?.profile_type, licenseid),
     hasMfa: asksForMfa(record),
-    commandBasePayload: hasIdentity && fileName && commonname ? { ...who, name, profile: fileName } : null,
+    commandBasePayload: hasIdentity && profileWithExt && commonname ? { ...who, name, profile: profileWithExt } : null,
     connectionPayload: hasIdentity && stem && commonname ? { ...who, user: stem } : null,
     key: [email, companyid, licenseid, commonname, stem].join('|'),
   };

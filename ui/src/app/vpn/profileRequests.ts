@@ -18,7 +18,7 @@ import {
 import { cleanText, profileStem } from './profileText.ts';
 import { contentType } from './vpnRequests.ts';
 
-const log = createPageLog('profile-page');
+const profilePageLog = createPageLog('profile-page');
 
 /** The backend's error message, or else the fallback. */
 function refusal({ body }: EndpointResponse, fallback: string): string {
@@ -105,7 +105,11 @@ export async function fetchNewCertificate(target: ProfileIdentity): Promise<Issu
   } catch (thrown) {
     const error = errorText(thrown);
     const isTransient = isTransientFetchError(error);
-    log(FETCH_FAILURES[failed][isTransient ? 'transient' : 'final'], { error }, isTransient ? 'log' : 'error');
+    profilePageLog(
+      FETCH_FAILURES[failed][isTransient ? 'transient' : 'final'],
+      { error },
+      isTransient ? 'log' : 'error',
+    );
     if (isTransient) return 'waiting';
     throw thrown;
   }

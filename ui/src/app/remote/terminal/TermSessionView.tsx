@@ -46,10 +46,10 @@ export default function TermSessionView({ sessionId }: { sessionId: string }) {
   const [emulator] = useState(createEmulator);
   const { live, overlay, busy, shell, cols, rows, pasteLines, inputError } = useStore(terminal);
 
-  const theme = TERMINAL_THEMES[usePrefersLight() ? 'light' : 'dark'];
+  const terminalTheme = TERMINAL_THEMES[usePrefersLight() ? 'light' : 'dark'];
   useEffect(() => {
-    emulator.options.theme = theme;
-  }, [emulator, theme]);
+    emulator.options.theme = terminalTheme;
+  }, [emulator, terminalTheme]);
 
   useEffect(() => {
     const box = mount.current;
