@@ -1,7 +1,7 @@
 /** Whether two values have the same JSON. Ignores the order of their fields. */
-export const isSame = (one: unknown, other: unknown): boolean => one === other || sortedJson(one) === sortedJson(other);
+export const isSame = (one: unknown, other: unknown): boolean => one === other || stableJson(one) === stableJson(other);
 
-const sortedJson = (value: unknown): string =>
+const stableJson = (value: unknown): string =>
   JSON.stringify(value ?? null, (_, part) =>
     part && typeof part === 'object' && !Array.isArray(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))

@@ -1,7 +1,7 @@
 export type DateLike = Date | number | string | null | undefined;
 
 /** Reads a date from the backend or a file; null if it is invalid. A date without a time is in the local time zone. */
-export function readDate(value: DateLike): Date | null {
+export function toDate(value: DateLike): Date | null {
   const moment = typeof value === 'string' ? value.trim() : value;
   if (!moment) return null;
   const dayOnly = typeof moment === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(moment);
@@ -11,7 +11,7 @@ export function readDate(value: DateLike): Date | null {
 
 /** Formats day, month and year in the order of the desktop's region. */
 export const formatShortDate = (value: DateLike): string =>
-  readDate(value)?.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit', year: 'numeric' }) ?? '';
+  toDate(value)?.toLocaleDateString(undefined, { day: '2-digit', month: '2-digit', year: 'numeric' }) ?? '';
 
 export const formatTimeOfDay = (date: Date): string =>
   date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });

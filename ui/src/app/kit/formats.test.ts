@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { afterEach, expect, test, vi } from 'vitest';
 import { speakEnglish } from '../../testing/english.ts';
 import { formatBytes } from './bytes.ts';
-import { formatClockDuration, formatShortDate, readDate } from './dates.ts';
+import { formatClockDuration, formatShortDate, toDate } from './dates.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -36,8 +36,8 @@ test('sizes have the decimal separator and the units of the language', async () 
 test('a date without a time stays on the same day in every time zone', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   expect(new Date('2026-03-01').getDate()).toBe(28);
-  expect(readDate('2026-03-01')).toEqual(new Date(2026, 2, 1));
-  expect(readDate(' 2026-03-01T02:00:00Z\n')).toEqual(new Date(Date.UTC(2026, 2, 1, 2)));
+  expect(toDate('2026-03-01')).toEqual(new Date(2026, 2, 1));
+  expect(toDate(' 2026-03-01T02:00:00Z\n')).toEqual(new Date(Date.UTC(2026, 2, 1, 2)));
   expect(formatShortDate('2026-03-01')).toBe(formatShortDate(new Date(2026, 2, 1, 12)));
   expect(formatShortDate('2026-03-01T02:00:00Z')).toBe(formatShortDate(new Date(2026, 1, 28, 12)));
 });

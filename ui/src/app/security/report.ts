@@ -1,5 +1,5 @@
 /** The report of a security check and the history of scores. Stored and received data is validated here. */
-import { readDate } from '../kit/dates.ts';
+import { toDate } from '../kit/dates.ts';
 import { asRecord } from '../requests.ts';
 import { type CheckId, isCheckId, MALWARE_CHECK_ID, RUN_CHECK_IDS } from './checks.ts';
 
@@ -55,7 +55,7 @@ const SECURITY_HISTORY_LIMIT = 30;
 export function parseDateValue(value: unknown): Date | null {
   if (value === 0) return new Date(0);
   const isMoment = value instanceof Date || typeof value === 'number' || typeof value === 'string';
-  return isMoment ? readDate(value) : null;
+  return isMoment ? toDate(value) : null;
 }
 
 /** Null if the value is not the result of a known check. */

@@ -120,7 +120,12 @@ export default function LinkInspectorTool({ onBack, onOpenTool }: ToolScreenProp
       </SiteField>
       <TkNotice onClose={() => setError('')}>{error}</TkNotice>
       {report && (
-        <LinkResult key={id} report={report} inspection={inspection} onFollow={() => void inspector.follow()} />
+        <LinkResult
+          key={id}
+          report={report}
+          inspection={inspection}
+          onFollow={() => void inspector.followShortLink()}
+        />
       )}
       {!report && foundNothing && <TkNotice tone="info">{t('links.nothingFound')}</TkNotice>}
       {!report && !foundNothing && <Explainers of="links" icons={LINK_EXPLAINERS} />}

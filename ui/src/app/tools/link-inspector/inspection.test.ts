@@ -138,9 +138,9 @@ describe('a link that passes the user on is judged by where it leads', () => {
 });
 
 test('answers about a link that is no longer shown are ignored', async () => {
-  const { inspect, follow, clear, answer, shown, getState } = openInspector();
+  const { inspect, followShortLink, clear, answer, shown, getState } = openInspector();
   await inspect('https://bit.ly/1');
-  void follow();
+  void followShortLink();
   await inspect('https://shop.example.com/');
   await answer('look up', 'missing');
   await answer('score', 0.99);
@@ -159,10 +159,10 @@ describe('following a short link', () => {
     ['https://paypal.evil.example/', 0.1, 'danger'],
     ['https://evil.example/', 0.99, 'warning'],
   ])('the verdict includes the last address: %s, score %d', async (last, score, verdict) => {
-    const { inspect, follow, answer, getState } = openInspector();
+    const { inspect, followShortLink, answer, getState } = openInspector();
     await inspect('https://bit.ly/1');
     await answer('score', 0.1);
-    void follow();
+    void followShortLink();
     await answer('follow', { hops: ['https://bit.ly/1', last], incomplete: false });
     await answer('score', score);
     expect(getState().finalReport?.owner).toBe('evil.example');
@@ -170,9 +170,9 @@ describe('following a short link', () => {
   });
 
   test('if a link cannot be followed, its trail only contains the link itself', async () => {
-    const { inspect, follow, answer, getState } = openInspector();
+    const { inspect, followShortLink, answer, getState } = openInspector();
     await inspect('https://bit.ly/1');
-    void follow();
+    void followShortLink();
     await answer('follow', { hops: [], incomplete: true });
     await answer('score', 0.1);
     await answer('score', 0.1);

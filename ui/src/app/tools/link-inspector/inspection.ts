@@ -89,7 +89,7 @@ export function createLinkInspector(checks: LinkChecks, platform: LinkPlatform) 
     inspect,
 
     /** Asks the link's server where it leads. */
-    async follow(): Promise<void> {
+    async followShortLink(): Promise<void> {
       const { id, report, isFollowing } = store.getState();
       const openable = report?.openable;
       if (!openable || isFollowing || !checks.followLink) return;

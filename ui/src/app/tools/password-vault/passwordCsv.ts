@@ -26,8 +26,8 @@ const LAYOUTS: readonly (readonly [VaultCsvFormat, ...string[][]])[] = [
   ['generic', ['password'], ['label', 'name', 'website', 'url']],
 ];
 
-export function detectPasswordCsvFormat(columns: readonly string[]): VaultCsvFormat | '' {
-  const names = new Set(columns);
+export function detectPasswordCsvFormat(normalizedHeaders: readonly string[]): VaultCsvFormat | '' {
+  const names = new Set(normalizedHeaders);
   const fits = LAYOUTS.find(([, ...groups]) => groups.every((group) => group.some((name) => names.has(name))));
   return fits?.[0] ?? '';
 }
@@ -75,8 +75,8 @@ export interface PasswordImport {
 
 /** Throws errors with messages for the user. */
 export function parsePasswordImport(t: TFunction, text: string, now = Date.now()): PasswordImport {
-  const { columns, records } = parseCsvTable(text);
-  const format = detectPasswordCsvFormat(columns);
+  const { normalizedHeaders, records } = parseCsvTable(text);
+  const format = detectPasswordCsvFormat(normalizedHeaders);
   if (!format) throw new Error(t('widgets.content.passwordVault.unsupportedFormat'));
   const source = passwordCsvFormatLabel(t, format);
   const withPassword = records.filter(passwordIn);

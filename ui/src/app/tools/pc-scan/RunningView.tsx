@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatClockDuration, readDate } from '../../kit/dates.ts';
+import { formatClockDuration, toDate } from '../../kit/dates.ts';
 import { ClockIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkProgress, TkSpinner } from '../../kit/tool/Messages.tsx';
@@ -87,6 +87,6 @@ function useSecondsSince(start?: string): number {
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, []);
-  const since = readDate(start)?.getTime() ?? now;
+  const since = toDate(start)?.getTime() ?? now;
   return (now - since) / 1000;
 }

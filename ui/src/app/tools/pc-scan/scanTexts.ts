@@ -3,7 +3,7 @@ import type { TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
 import type { PcScanSchedule } from '../../../../../contract/endpoints/pcScan.ts';
 import { counted } from '../../counted.ts';
-import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+import { type DateLike, formatClockDuration, formatTimeOfDay, isDaysBefore, toDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.pcScan';
 export type ScanText = TFunction<'translation', typeof TEXTS>;
@@ -28,7 +28,7 @@ export const checkTitle = (t: ScanText, mode?: string): string =>
 
 /** Empty for an invalid date. */
 export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): string {
-  const date = readDate(when);
+  const date = toDate(when);
   if (!date) return '';
   const time = formatTimeOfDay(date);
   if (isDaysBefore(0, date, now)) return t('todayAt', { time });
@@ -38,7 +38,7 @@ export function scanRunWhenText(when: DateLike, t: ScanText, now = new Date()): 
 
 /** Empty if the start or the end is unknown. */
 function scanRunDuration({ startedAt, finishedAt }: RunFacts): string {
-  const [start, finish] = [readDate(startedAt), readDate(finishedAt)];
+  const [start, finish] = [toDate(startedAt), toDate(finishedAt)];
   return start && finish ? formatClockDuration((finish.getTime() - start.getTime()) / 1000) : '';
 }
 

@@ -1,7 +1,7 @@
 /** Texts about dates and severities. */
 import i18next, { type TFunction } from 'i18next';
 import { useTranslation } from 'react-i18next';
-import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, readDate } from '../../kit/dates.ts';
+import { type DateLike, formatShortDate, formatTimeOfDay, isDaysBefore, toDate } from '../../kit/dates.ts';
 
 const TEXTS = 'widgets.content.protectionRules';
 export type ProtectionText = TFunction<'translation', typeof TEXTS>;
@@ -13,7 +13,7 @@ export const formatPolicyDate = (date: string): string => formatShortDate(date) 
 
 /** For events of today, this is only the time. Empty for an invalid date. */
 export function formatEventTime(when: DateLike, now = new Date()): string {
-  const date = readDate(when);
+  const date = toDate(when);
   if (!date) return '';
   if (isDaysBefore(0, date, now)) return formatTimeOfDay(date);
   return date.toLocaleString(undefined, { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });

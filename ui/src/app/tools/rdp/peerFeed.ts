@@ -26,7 +26,7 @@ export function createPeerFeed({ state, change, sessionNews, takeSession }: Desk
   let dismissed = { brokerError: '', note: '' };
   let lastLoggedProbe = '';
 
-  async function refresh(wish: 'background' | 'foreground' = 'foreground'): Promise<void> {
+  async function refreshRdpPeers(wish: 'background' | 'foreground' = 'foreground'): Promise<void> {
     if (wish === 'foreground') {
       dismissed = { brokerError: '', note: '' };
       change({ loading: true, error: '' });
@@ -99,7 +99,7 @@ export function createPeerFeed({ state, change, sessionNews, takeSession }: Desk
   }
 
   return {
-    refresh,
+    refreshRdpPeers,
     /** Hides the message until it changes. */
     dismiss(message: 'brokerError' | 'note'): void {
       dismissed = { ...dismissed, [message]: state()[message] };

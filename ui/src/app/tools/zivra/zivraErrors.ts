@@ -35,14 +35,14 @@ export function zivraErrorText({ code, resetsAt }: ZivraFailure, t: TFunction, l
   return t('tools.zivra.errors.allowanceSpent', { date: allowanceResetDate(resetsAt, language) });
 }
 
-const BLOCK_TEXTS = new Map<string, TextKey>([
+const ZIVRA_BLOCK_TEXTS = new Map<string, TextKey>([
   ['token_budget_exceeded', 'tools.status.zivraAllowanceSpent'],
   ['zivra_paused', 'tools.status.zivraPaused'],
 ]);
 
 /** A short explanation why the assistant currently takes no questions. */
 export const zivraBlockText = (t: TFunction, code: string): string =>
-  t(BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
+  t(ZIVRA_BLOCK_TEXTS.get(code) ?? 'tools.status.zivraUnavailable');
 
 /** Allowances are for a calendar month in UTC. */
 export function allowanceResetDate(time: string | undefined, language: string, today = new Date()): string {
