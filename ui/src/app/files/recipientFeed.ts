@@ -2,10 +2,10 @@
 import { t } from 'i18next';
 import { normalizeTransferId } from '../../../../contract/index.ts';
 import { type Clock, delay } from '../clock.ts';
-import { isSame } from '../isSame.ts';
 import { createPageLog } from '../pageLog.ts';
 import { withinPatience } from '../patience.ts';
 import { errorText } from '../requests.ts';
+import { sameJson } from '../sameJson.ts';
 import { createStore, type Readable } from '../store.ts';
 import {
   type DirectRecipient,
@@ -107,7 +107,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
       usersKnown = true;
       lastLoadFailed = false;
       // Most answers contain nothing new, and need no re-rendering.
-      if (!isSame(users, store.getState().activeUsers)) list(users);
+      if (!sameJson(users, store.getState().activeUsers)) list(users);
       change({ loadingRecipients: false, recipientsError: '' });
     },
     (error) => {
@@ -120,7 +120,7 @@ export function createRecipientFeed(clock: Clock): RecipientFeed {
     fetchDriveDetails,
     (driveDetails) => {
       driveKnown = true;
-      if (!isSame(driveDetails, store.getState().driveDetails)) change({ driveDetails });
+      if (!sameJson(driveDetails, store.getState().driveDetails)) change({ driveDetails });
     },
     (error) => log('/get_drive_details error', { error: errorText(error) }, 'warn'),
   );

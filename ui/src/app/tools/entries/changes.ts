@@ -2,7 +2,7 @@
  * Changes to a list of entries. They are stored separately from the list, because other windows and the browser
  * extension may change the list at the same time. Merging loses no edits, and does not restore deleted entries.
  */
-import { isSame } from '../../isSame.ts';
+import { sameJson } from '../../sameJson.ts';
 import { type Entries, mergeEntry, type StoredEntry, versionOf } from './storedEntry.ts';
 
 interface Change {
@@ -56,7 +56,7 @@ export const changesSince = (sent: Changes, changes: Changes): Changes =>
     [...changes].flatMap(([id, change]): [string, Change][] => {
       const done = sent.get(id);
       if (!done) return [[id, change]];
-      const isDone = isSame(done.entry, change.entry) && Boolean(done.isDeleted) === Boolean(change.isDeleted);
+      const isDone = sameJson(done.entry, change.entry) && Boolean(done.isDeleted) === Boolean(change.isDeleted);
       return isDone ? [] : [[id, { ...change, before: done.entry }]];
     }),
   );

@@ -1,4 +1,4 @@
-import { isSame } from '../../isSame.ts';
+import { sameJson } from '../../sameJson.ts';
 
 /** An entry of any tool. Only the tool's screen knows the other fields. */
 export interface StoredEntry {
@@ -21,8 +21,8 @@ export function mergeEntry(before: StoredEntry, own: StoredEntry, other: StoredE
   const merged = { ...newer };
   for (const field of Object.keys({ ...own, ...other })) {
     if (field === 'updatedAt') continue;
-    if (isSame(own[field], before[field])) merged[field] = other[field];
-    else if (isSame(other[field], before[field])) merged[field] = own[field];
+    if (sameJson(own[field], before[field])) merged[field] = other[field];
+    else if (sameJson(other[field], before[field])) merged[field] = own[field];
   }
   return merged;
 }

@@ -1,11 +1,11 @@
 /** Reads the list of computers and the current session from the backend. */
 import { t } from 'i18next';
 import type { RdpPeer } from '../../../../../contract/endpoints/remoteSessions.ts';
-import { isSame } from '../../isSame.ts';
 import { createPageLog } from '../../pageLog.ts';
 import { fetchRdpPeers, fetchRdpSession, type RdpPeerList, type RdpSessionProbe } from '../../remote/remoteRequests.ts';
 import { rdpBrokerErrorText } from '../../remote/sessionTexts.ts';
 import { errorText } from '../../requests.ts';
+import { sameJson } from '../../sameJson.ts';
 import { shownError } from '../../shownError.ts';
 import type { RemoteDesktopState } from './remoteDesktopState.ts';
 
@@ -87,7 +87,7 @@ export function createPeerFeed({ state, change, sessionNews, takeSession }: Desk
     const note = policyBlocked ? '' : list.note;
     // Keeping the same array avoids rendering the list again.
     change({
-      peers: isSame(peers, state().peers) ? state().peers : peers,
+      peers: sameJson(peers, state().peers) ? state().peers : peers,
       policyBlocked,
       terminalPolicyBlocked,
       components,

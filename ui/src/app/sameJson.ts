@@ -1,5 +1,6 @@
 /** Whether two values have the same JSON. Ignores the order of their fields. */
-export const isSame = (one: unknown, other: unknown): boolean => one === other || stableJson(one) === stableJson(other);
+export const sameJson = (one: unknown, other: unknown): boolean =>
+  one === other || stableJson(one) === stableJson(other);
 
 const stableJson = (value: unknown): string =>
   JSON.stringify(value ?? null, (_, part) =>
