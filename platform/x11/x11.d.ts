@@ -18,6 +18,9 @@ declare module 'x11' {
     target?: number;
     property?: number;
     time?: number;
+    /** The window whose shape has changed, and whether it has one. */
+    window?: number;
+    shaped?: number;
   }
   export interface Property {
     type: number;
@@ -132,6 +135,8 @@ declare module 'x11' {
     NameWindowPixmap(wid: number, pixmap: number): void;
   }
   export interface Shape {
+    /** Asks for an event whenever the shape of the window changes. */
+    SelectInput(wid: number, enable: 0 | 1): void;
     Rectangles(
       operation: number,
       kind: number,
