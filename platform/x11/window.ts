@@ -99,6 +99,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
 
   /**
    * The window would be empty until the browser repaints it, so its last content becomes its background for a moment.
+   * Otherwise users see a flash: white before a dark web page, and in GNOME black before the client's own light pages.
    */
   function bringPicture(composite: Composite) {
     const picture = client.AllocID();
