@@ -307,6 +307,7 @@ test('failed loads, warnings, uncaught errors and crashes are reported', async (
     url: 'file:///nowhere.html',
     mainFrame: true,
   });
+  expect(window.url).toBe('file:///nowhere.html');
 
   const gone = next(window, 'page-gone');
   window.load('chrome://crash');

@@ -88,7 +88,11 @@ export function createWindow(
     url = to.url;
     if (!to.sameDocument) link.replaced();
   });
-  events.on('load-failed', ({ mainFrame }) => mainFrame && link.gone());
+  events.on('load-failed', (failed) => {
+    if (!failed.mainFrame) return;
+    url = failed.url;
+    link.gone();
+  });
   events.on('page-gone', link.gone);
   events.on('ready-to-show', () => {
     if (options.show === 'never') whenOpen(({ xWindow }) => visible || xWindow.hide());
