@@ -136,6 +136,8 @@ export function createWindowPlace(x: XConnection, id: number, pin: PinProperty, 
     async request(wanted: Rect): Promise<Rect> {
       if (sameRect(wanted, bounds)) return bounds;
       hasPlace = true;
+      // A window that has just been shown does not have to go to its earlier place any more.
+      arriving = false;
       const answered = untilPlaced(wanted);
       if (options.fixedSize)
         pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', 32, sizeHints(pixels(wanted), true, undefined, true));
