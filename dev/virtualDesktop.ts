@@ -30,7 +30,16 @@ const BUS_CONFIG = `<!DOCTYPE busconfig PUBLIC "-//freedesktop//DTD D-Bus Bus Co
   </policy>
 </busconfig>`;
 
-export async function startVirtualDesktop(size = { width: 1600, height: 1000 }): Promise<VirtualDesktop> {
+/** The first line keeps i3 from converting the file, and the second one from printing an error. */
+const I3_CONFIG = '# i3 config file (v4)\nfont fixed\n';
+
+export type WindowManager = 'openbox' | 'i3' | 'xfwm4';
+
+export async function startVirtualDesktop({
+  width = 1600,
+  height = 1000,
+  windowManager = 'openbox' as WindowManager,
+} = {}): Promise<VirtualDesktop> {
   const dir = mkdtempSync(join(tmpdir(), 'virtual-desktop-'));
   const running: ChildProcess[] = [];
 
@@ -51,7 +60,9 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
   try {
     const busConfig = join(dir, 'bus.conf');
     writeFileSync(busConfig, BUS_CONFIG);
-    const screen = `${size.width}x${size.height}x24`;
+    const i3Config = join(dir, 'i3.conf');
+    writeFileSync(i3Config, I3_CONFIG);
+    const screen = `${width}x${height}x24`;
     // A server that ends removes the socket of its number, which may by then belong to one that has just started.
     const number = `:${randomInt(100, 50_000)}`;
     const [display, bus] = await Promise.all([
@@ -74,7 +85,12 @@ export async function startVirtualDesktop(size = { width: 1600, height: 1000 }):
     };
     delete env.WAYLAND_DISPLAY;
     delete env.XAUTHORITY;
-    await start('openbox', ['--sm-disable', '--startup', 'echo ready'], env);
+    const options = { openbox: ['--sm-disable'], i3: ['-c', i3Config], xfwm4: ['--sm-client-disable'] };
+    await Promise.race([
+      // It prints nothing when it is ready, but fails if it is not installed.
+      start(windowManager, options[windowManager], env),
+      start('sh', ['-c', 'until xprop -root _NET_SUPPORTED | grep ATOM; do sleep 0.05; done'], env),
+    ]);
 
     return {
       env,

@@ -87,6 +87,8 @@ test('the icon is registered with every new panel', async () => {
   await eventually(() => expect(tray.shown).toBe(true));
 
   const [item = ''] = registered;
+  // GNOME could lose the icon if it was registered by a well-known name.
+  expect(item).toMatch(/^:/);
   const properties = await call(
     item,
     '/StatusNotifierItem',

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
-import { startVirtualDesktop, type VirtualDesktop } from '../../dev/virtualDesktop.ts';
+import { startVirtualDesktop, type VirtualDesktop, type WindowManager } from '../../dev/virtualDesktop.ts';
 import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
@@ -27,9 +27,9 @@ export interface RealPlatform {
 
 export const PLACE: Rect = { x: 400, y: 200, width: 500, height: 400 };
 
-export async function startRealPlatform(): Promise<RealPlatform> {
+export async function startRealPlatform(windowManager: WindowManager = 'openbox'): Promise<RealPlatform> {
   const folder = mkdtempSync(join(tmpdir(), 'platform-'));
-  const desktop = await startVirtualDesktop();
+  const desktop = await startVirtualDesktop({ windowManager });
   // The browser and xdotool find their display through the environment of this process.
   Object.assign(process.env, desktop.env);
   const host: BridgeHost = {
