@@ -69,8 +69,9 @@ const withWindows = (firstPage: string, windowClass: string, scale: number): str
   `--app=${firstPage}`,
   `--class=${windowClass}`,
   `--force-device-scale-factor=${scale}`,
-  // Otherwise the browser gives its windows frames for a moment when the desktop turns dark or light, and GNOME moves
-  // them. Pages get their theme from the host, so this only affects the browser's own menus.
+  // Otherwise the browser gives its windows frames for a moment when the desktop turns dark or light, and GNOME 43 moves
+  // them (`gsettings set org.gnome.desktop.interface color-scheme prefer-dark`, with a portal). Pages get their theme
+  // from the host, so this only affects the browser's own menus.
   '--force-dark-mode',
   // Window positions and docking require X11, which is XWayland on a Wayland desktop.
   '--ozone-platform=x11',

@@ -16,7 +16,7 @@ export function createClipboard({ client, root, atoms }: XConnection): Clipboard
     const place = property || target;
     const give = (type: number, content: Buffer) => client.ChangeProperty(0, requestor, place, type, 8, content);
     if (target === TARGETS) client.ChangeProperty(0, requestor, place, ATOM, 32, [TARGETS, UTF8_STRING, HINT]);
-    // Clipboard histories leave out texts with this hint.
+    // Clipboard histories leave out texts with this hint. The one in the panel of KDE 5.27 does.
     else if (target === HINT) give(HINT, Buffer.from('secret'));
     else give(target, Buffer.from(offered));
     const notice = { name: 'SelectionNotify', requestor, selection, target, property: place, time } as const;

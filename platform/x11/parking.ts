@@ -103,10 +103,11 @@ export function parkNewWindows(connection: XConnection): (windowClass: string) =
 
   function keepIn(home: number, window: number) {
     homes.set(window, home);
-    // Window managers leave such windows alone.
+    // Window managers leave such windows alone. Otherwise, sway 1.7 goes on listing one that it had for a moment.
     client.ChangeWindowAttributes(window, { overrideRedirect: true });
     client.ReparentWindow(window, home, 0, 0);
-    // GNOME may already have given it a frame, and would keep that on the screen, empty.
+    // GNOME may already have taken it, and would keep it on the screen. Seen with GNOME 43 on X11, but rarely, when
+    // gnome-shell was paused (`kill -STOP`) while windows opened.
     withdraw(connection, window);
     client.MapWindow(window);
   }
@@ -115,7 +116,7 @@ export function parkNewWindows(connection: XConnection): (windowClass: string) =
     homes.delete(window);
     client.UnmapWindow(window);
     client.ChangeWindowAttributes(window, { overrideRedirect: ignored });
-    // Only when a window moves does sway notice that it should ignore it.
+    // Only when a window moves does sway notice that it should ignore it. Otherwise, sway 1.7 does not draw it at all.
     client.ReparentWindow(window, root, ignored ? x + 1 : x, y);
     // A window manager that had it for a moment may have changed its size.
     client.ConfigureWindow(window, { x, width, height });

@@ -143,8 +143,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
         quiet = true;
         setStates();
         // A time of zero tells the window manager not to change the focus.
-        if (focus) client.DeleteProperty(id, atoms._NET_WM_USER_TIME);
-        else client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
+        if (!focus) client.ChangeProperty(0, id, atoms._NET_WM_USER_TIME, atoms.CARDINAL, 32, numbers(0));
         client.MapWindow(id);
         // The browser assumes that a new window has the focus, and would take it as soon as the page changes.
         if (!focus) tellFocusLost();
@@ -167,6 +166,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
     },
     focus() {
       quiet = false;
+      // From a program, KDE ignores this while the user types in another one. Seen with KWin 5.27 on X11.
       client.SendClientMessage(root, id, atoms._NET_ACTIVE_WINDOW, 32, [FROM_PAGER, 0, 0]);
     },
     setBounds: (wanted) => (state === 'shown' ? place.request(wanted) : place.set(wanted)),

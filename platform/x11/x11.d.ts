@@ -89,7 +89,6 @@ declare module 'x11' {
       format: number,
       data: Buffer | number[],
     ): void;
-    DeleteProperty(wid: number, name: number): void;
     GetProperty(
       remove: number,
       wid: number,
