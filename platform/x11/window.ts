@@ -135,7 +135,7 @@ export function createXWindow(x: XConnection, parked: ParkedWindow, options: XWi
       if (state !== 'shown') {
         if (state === 'parked') {
           if (composite && background !== undefined) bringPicture(composite);
-          // A window manager that ignores this window cannot put others above it.
+          // Window managers do not put others above a window that they ignore. Only Xfce 4.18 does, with full-screen ones.
           parked.leave(screenPixels(place.bounds, scale), { ignored: options.overEverything });
         }
         state = 'shown';
