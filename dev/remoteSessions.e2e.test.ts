@@ -1,6 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { focusedTitle } from '../platform/testing/desktopCommands.ts';
 import { eventually } from '../platform/testing/eventually.ts';
 import { type RunningClient, startClient } from './client.ts';
 import type { WindowDriver } from './windowDriver.ts';
@@ -20,8 +19,7 @@ const windowAt = (route: string): Promise<WindowDriver> =>
 
 /** The page may be running before its window is on the screen. */
 async function hasKeyboard(title: string): Promise<void> {
-  const focused = () => promisify(execFile)('xdotool', ['getwindowfocus', 'getwindowname']);
-  await eventually(async () => expect((await focused()).stdout.trim()).toBe(title));
+  await eventually(async () => expect(await focusedTitle()).toBe(title));
 }
 
 async function findBruno(): Promise<void> {

@@ -1,12 +1,11 @@
-import { execFile } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import dbus from 'dbus-native';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Session } from './devtools.ts';
+import { xdotool } from './testing/desktopCommands.ts';
 import { eventually } from './testing/eventually.ts';
 import { next, type RealPlatform, startRealPlatform } from './testing/realPlatform.ts';
 
@@ -211,12 +210,11 @@ test('a web page cannot open windows, and the host is only told about those that
     onclick = () => { opened = ask('clicked') };
   }`);
   const { x, y } = window.bounds;
-  const click = (button: string) =>
-    promisify(execFile)('xdotool', ['mousemove', `${x + 200}`, `${y + 200}`, 'click', button]);
-  await click('2');
+  const click = (button: number) => xdotool('mousemove', x + 200, y + 200, 'click', button);
+  await click(2);
   await eventually(() => expect(onNewWindow.mock.calls).toEqual([[`${address}/middle`]]));
   await window.run('document.body.innerHTML = ""');
-  await click('1');
+  await click(1);
   await eventually(async () => expect(await window.run('opened.closed')).toBe(true));
   expect(onNewWindow.mock.calls.slice(1)).toEqual([[`${address}/clicked`]]);
 });
@@ -228,7 +226,7 @@ test('a frame from another site loads without the bridge, and the host is told a
   await eventually(async () => expect(await window.run('heard')).toEqual(['undefined']));
   const { x, y } = window.bounds;
   await eventually(async () => {
-    await promisify(execFile)('xdotool', ['mousemove', `${x + 80}`, `${y + 80}`, 'click', '1']);
+    await xdotool('mousemove', x + 80, y + 80, 'click', 1);
     expect(onNewWindow).toHaveBeenCalledWith('http://other.invalid/');
   });
 });

@@ -1,13 +1,12 @@
-import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { promisify } from 'node:util';
 import { startVirtualDesktop, type VirtualDesktop, type WindowManager } from '../../dev/virtualDesktop.ts';
 import { startBrowser } from '../browser.ts';
 import { openPlatform } from '../platform.ts';
 import type { BridgeHost, DesktopWindow, Platform, Rect, WindowEvents, WindowOptions } from '../types.ts';
+import { xdotool } from './desktopCommands.ts';
 import { eventually } from './eventually.ts';
 
 /** The real platform on a virtual desktop. */
@@ -88,9 +87,8 @@ export async function startRealPlatform(windowManager: WindowManager = 'openbox'
  * machine the browser sometimes fails to update it.
  */
 export async function placeOnScreen(title: string): Promise<Rect> {
-  const search = ['search', '--onlyvisible', '--name', `^${title}$`, 'getwindowgeometry', '--shell'];
-  const { stdout } = await promisify(execFile)('xdotool', search);
-  const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(stdout)?.[1]);
+  const place = await xdotool('search', '--onlyvisible', '--name', `^${title}$`, 'getwindowgeometry', '--shell');
+  const read = (name: string) => Number(new RegExp(`^${name}=(.*)`, 'm').exec(place)?.[1]);
   return { x: read('X'), y: read('Y'), width: read('WIDTH'), height: read('HEIGHT') };
 }
 
