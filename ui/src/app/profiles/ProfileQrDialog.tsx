@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProfileIdentity } from '../../../../contract/endpoints/profiles.ts';
 import { ModalButton, ModalDialog } from '../kit/dialog/ModalDialog.tsx';
+import { UNREAD_MS } from '../kit/dialog/unread.ts';
 import '../kit/dialog/qrDialog.css';
 import { shownError } from '../shownError.ts';
 import { deleteProfileQrCode, fetchProfileQrCode } from '../vpn/profileRequests.ts';
@@ -21,13 +22,17 @@ export function ProfileQrDialog({ identity, title, opensByItself, onClose }: Pro
   /** The URL of the picture: null if no code is stored, empty if the backend has sent none. */
   const [image, setImage] = useState<string | null>(null);
   const [error, setError] = useState('');
+  /** When the code appeared, and the button that deletes it. */
+  const shownAt = useRef(0);
 
   useEffect(() => {
     let isCurrent = true;
     const load = async () => {
       try {
         const found = await fetchProfileQrCode(identity);
-        if (isCurrent) setImage(found);
+        if (!isCurrent) return;
+        shownAt.current = performance.now();
+        setImage(found);
       } catch (thrown) {
         if (isCurrent) setError(shownError(thrown));
       }
@@ -40,6 +45,8 @@ export function ProfileQrDialog({ identity, title, opensByItself, onClose }: Pro
   }, [identity]);
 
   const remove = async () => {
+    // The click may be meant for what was there before, such as a wider "Close".
+    if (performance.now() - shownAt.current < UNREAD_MS) return;
     setState('deleting');
     try {
       await deleteProfileQrCode(identity);
