@@ -69,7 +69,7 @@ export function createFilesRuntime(surroundings: Surroundings): FilesRuntime {
       on?.('users_update', ({ users }) => recipients.receiveRoster(users)),
       on?.('vpn-status', (event) => {
         if ('qkd_receive' in event) {
-          incoming.tell({ type: 'asked', prompt: event.qkd_receive, at: clock.elapsed() });
+          incoming.tell({ type: 'asked', prompt: event.qkd_receive });
           nameColleagues();
         } else if ('qkd_receive_closed' in event) {
           incoming.tell({ type: 'withdrawn', prompt: event.closed_prompt });

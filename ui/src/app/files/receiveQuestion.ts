@@ -8,7 +8,6 @@ export interface QkdReceiveRequest extends TransferQuestion {
   senderName: string;
   /** The original text of the question, which identifies it in the answer and in a withdrawal. */
   promptText: string;
-  askedAt: number;
 }
 
 /** A question in an unknown format is split at its commas. If there are too few parts, all fields are empty. */
