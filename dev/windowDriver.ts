@@ -15,6 +15,8 @@ export interface WindowDriver {
   waitForKeyboard(): Promise<void>;
   /** A text has to be the complete label of an element. */
   click(target: string): Promise<void>;
+  /** Turns the mouse wheel towards the user, where the pointer is. */
+  turnWheel(): Promise<void>;
   /** Types into the focused field, once there is one. */
   type(text: string): Promise<void>;
   /** A key by its X11 name, such as "Escape" or "ctrl+a". */
@@ -91,6 +93,9 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
         await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - performance.now()));
       await run('xdotool', ['mousemove', ...place, 'click', '1']);
       lastClick = { place: String(place), at: performance.now() };
+    },
+    async turnWheel() {
+      await run('xdotool', ['click', '5']);
     },
     async type(text) {
       await ask('document.hasFocus() && document.activeElement.matches("input, textarea")', 'No field has the cursor');
