@@ -70,9 +70,13 @@ export const cancelPcScan = () =>
   changing(async () => requireSuccess(await fetchEndpointRecord('POST /widgets/pc-scan/cancel')));
 
 export const fetchPcScanRuns = (offset = 0) =>
-  calling(async () =>
-    readPage<PcScanRun>(await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) })),
-  );
+  calling(async () => {
+    const page = readPage<PcScanRun>(
+      await fetchEndpointRecord('GET /widgets/pc-scan/runs', { query: pageQuery(offset) }),
+    );
+    // The backend may send numbers, but only finds texts.
+    return { ...page, entries: page.entries.map((run) => ({ ...run, id: String(run.id ?? '') })) };
+  });
 
 export const deletePcScanRun = (id: string) =>
   changing(async () => {
