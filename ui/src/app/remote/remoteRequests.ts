@@ -7,7 +7,7 @@ import type {
   SessionType,
 } from '../../../../contract/endpoints/remoteSessions.ts';
 import type { Sent } from '../../../../contract/index.ts';
-import { plainText } from '../plainText.ts';
+import { isSet, plainText } from '../plainText.ts';
 import { asRecord, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
 
 export const SESSION_TYPES: readonly SessionType[] = ['screen', 'terminal'];
@@ -90,8 +90,8 @@ export interface RdpSettings {
 function normaliseRdpSettings(answer: Record<string, unknown>): RdpSettings {
   return {
     quality: plainText(answer.quality) || 'native',
-    unattendedEnabled: answer.unattended_enabled === true,
-    unattendedCodeSet: answer.unattended_code_set === true,
+    unattendedEnabled: isSet(answer.unattended_enabled),
+    unattendedCodeSet: isSet(answer.unattended_code_set),
   };
 }
 

@@ -16,9 +16,12 @@ test('the settings are requested until there is an answer, and a refused change 
   void sharing.follow(closed.signal);
   await clock.advance(0);
   expect(sharing.getState().unattendedEnabled).toBe(false);
-  fake.backend('/rdp/settings', { unattended_enabled: true });
-  await clock.advance(5000);
-  expect(sharing.getState().unattendedEnabled).toBe(true);
+  for (const sent of [true, 1, 'False', 'True']) {
+    fake.backend('/rdp/settings', { unattended_enabled: sent, unattended_code_set: sent });
+    await clock.advance(5000);
+    const isOn = sent !== 'False';
+    expect(sharing.getState()).toMatchObject({ unattendedEnabled: isOn, unattendedCodeSet: isOn });
+  }
 
   fake.backend('/rdp/settings', { error: 'Not now' });
   expect(await sharing.setUnattended(false)).toBe('Not now');
