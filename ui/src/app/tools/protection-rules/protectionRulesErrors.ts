@@ -24,6 +24,7 @@ const PROTECTION_ERROR_TEXTS = new Map<string, TextKey>([
   ['empty_reply', 'widgets.content.protectionRules.errors.emptyReply'],
   ['bad_request', 'widgets.content.protectionRules.errors.badRequest'],
   ['quarantine_unavailable', 'widgets.content.protectionRules.errors.quarantineUnavailable'],
+  ['quarantine_failed', 'widgets.content.pcScan.errors.quarantineFailed'],
   ['not_found', 'widgets.content.protectionRules.errors.notFound'],
   ['path_occupied', 'widgets.content.protectionRules.errors.pathOccupied'],
   ['bad_metadata', 'widgets.content.protectionRules.errors.badMetadata'],
