@@ -52,6 +52,7 @@ test("shows another computer's screen, and sends it keys and clicks", async () =
   await viewer.click('End session');
   await main.waitFor('Session ended.');
   expect(viewer.window.destroyed).toBe(true);
+  expect((await backend.journal()).filter(({ path }) => path === '/rdp/disconnect')).toHaveLength(1);
 });
 
 test('opens a terminal on another computer, with its colours, and pastes only what can be seen', async () => {

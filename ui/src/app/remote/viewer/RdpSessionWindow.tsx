@@ -5,7 +5,7 @@ import { MonitorIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkSpinner } from '../../kit/tool/Messages.tsx';
 import { useStore } from '../../store.ts';
-import { disconnectRdpSession, sendRdpInput } from '../remoteRequests.ts';
+import { sendRdpInput } from '../remoteRequests.ts';
 import { createKeyboard } from './keyboard.ts';
 import { createPointer, toRemotePoint } from './pointer.ts';
 import { createRemoteScreen } from './remoteScreen.ts';
@@ -61,7 +61,6 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   const endSession = () => {
     // After the end, the other computer receives no more input.
     releaseAll();
-    disconnectRdpSession(sessionId).catch(() => {});
     closeWindow(sessionId);
   };
 
@@ -114,6 +113,7 @@ export default function RdpSessionWindow({ sessionId }: { sessionId: string }) {
   );
 }
 
+/** The host then ends the session. */
 function closeWindow(sessionId: string): void {
   const close = globalThis.desktopBridge?.closeRdpSession;
   if (close) void close(sessionId);
