@@ -15,6 +15,8 @@ test.each([
   ['Zürich', ' - ', true],
   ['Москва-2', 'Киев', false],
   ['दिल्ली कार्यालय', 'दिल्ली', true],
+  ['أحمد', 'احمد', true],
+  ['फ़ातिमा', 'फातिमा', true],
 ])('the search matches %s with %j: %j', (text, query, found) => expect(matchesSearch(text, query)).toBe(found));
 
 test('a code can be typed or pasted', () => {
