@@ -68,6 +68,12 @@ export async function fetchEndpointRecord<E extends Endpoint>(endpoint: E, ...se
   return (asRecord(await fetchEndpoint(endpoint, ...sent)) ?? {}) as AnswerTo<E>;
 }
 
+/** Whether an answer reports a failure, which it may do although its HTTP status is a success. */
+export function isRefusal(answer: unknown): boolean {
+  const { ok, status, error } = asRecord(answer) ?? {};
+  return ok === false || status === 'error' || Boolean(error);
+}
+
 /** The error message in the body of a failed answer. `silent` replaces a missing one. */
 export function refusalText(body: unknown, silent = ''): string {
   if (typeof body === 'string') return body.trim();

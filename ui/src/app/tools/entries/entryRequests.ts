@@ -1,14 +1,13 @@
 import type { Clock } from '../../clock.ts';
 import { withinPatience } from '../../patience.ts';
-import { fetchEndpointRecord } from '../../requests.ts';
+import { fetchEndpointRecord, isRefusal } from '../../requests.ts';
 import { entriesOf } from './keptChanges.ts';
 import type { Entries, StoredEntry } from './storedEntry.ts';
 
-/** Reads the backend's list. Null if it does not answer. */
+/** Reads the backend's list. Null if it does not answer, or refuses. */
 export async function readBackend(widgetId: string, clock: Clock): Promise<StoredEntry[] | null> {
   const call = fetchEndpointRecord('GET /widgets/entries', { query: { widgetId } });
-  const answer = await withinPatience(call, clock).catch(() => null);
-  return Array.isArray(answer?.entries) ? entriesOf(answer.entries) : null;
+  return listIn(await withinPatience(call, clock).catch(() => null));
 }
 
 /**
@@ -17,9 +16,11 @@ export async function readBackend(widgetId: string, clock: Clock): Promise<Store
  */
 export async function writeBackend(widgetId: string, entries: Entries): Promise<StoredEntry[] | null> {
   const call = fetchEndpointRecord('POST /widgets/entries', { json: { widgetId, entries: [...entries] } });
-  const answer = await call.catch(() => null);
-  if (!answer) return null;
-  const accepted = Array.isArray(answer.entries) ? entriesOf(answer.entries) : [...entries];
-  const ids = new Set(accepted.map(({ id }) => id));
+  const accepted = listIn(await call.catch(() => null));
+  const ids = new Set(accepted?.map(({ id }) => id));
   return entries.every(({ id }) => ids.has(id)) ? accepted : null;
 }
+
+/** A refusal may contain an empty list, which would replace the stored one. */
+const listIn = (answer: { entries?: unknown } | null): StoredEntry[] | null =>
+  Array.isArray(answer?.entries) && !isRefusal(answer) ? entriesOf(answer.entries) : null;
