@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { type FormEvent, useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { TkField } from './tool/Field.tsx';
@@ -57,10 +57,10 @@ function press(name: string) {
   fireEvent.click(button);
 }
 
-test('the focus moves into a form when it opens, and back to the button that opened it', async () => {
+test('the focus moves into a form when it opens, and back to the button that opened it', () => {
   render(<Entries />);
   press('Payroll');
-  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Name')));
+  expect(document.activeElement).toBe(screen.getByLabelText('Name'));
   press('Cancel');
   expect(document.activeElement?.textContent).toBe('Payroll');
 
