@@ -3,7 +3,8 @@ import { createFakeServices } from '../testing/fakeServices.ts';
 import { createToolEntryRequests } from './toolEntries.ts';
 
 test.each([
-  [{ ok: true, status: 200 }, true],
+  [{ ok: true, status: 200, body: { entries: [] } }, true],
+  [{ ok: true, status: 200, body: { ok: false } }, false],
   [{ ok: false, status: 0 }, false],
   [{ ok: true, status: 500 }, false],
   [{ error: 'locked' }, false],

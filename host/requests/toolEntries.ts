@@ -1,7 +1,7 @@
 import type { EndpointResponse } from '../../contract/index.ts';
 import { callBackend } from '../backend/callBackend.ts';
 import { endpointFailed } from '../backend/endpointFailed.ts';
-import { textOf } from '../fields.ts';
+import { recordOf, textOf } from '../fields.ts';
 import { hasPageStorageRoom } from '../paths.ts';
 import type { PageHandlers, Services } from '../services.ts';
 
@@ -13,7 +13,8 @@ export function createToolEntryRequests({ backend, paths, settings, broadcastToR
     if (!widgetId) return false;
     const call = callBackend(backend, 'DELETE /widgets/entries', { json: { widgetId } });
     const answer: Partial<EndpointResponse> = await call.catch((error) => ({ error }));
-    if (answer.ok === false || endpointFailed(answer)) return false;
+    // The backend returns the rest of the list. It may also refuse with the status of a success.
+    if (endpointFailed(answer) || !Array.isArray(recordOf(answer.body)?.entries)) return false;
     broadcastToRenderer('widget-data-clear', { widgetId, ts: Date.now() });
     return true;
   }

@@ -2,7 +2,13 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { speakEnglish } from '../testing/english.ts';
 import { createFakeBridge, type FakeBridge, failed } from '../testing/fakeBridge.ts';
 import { openExternalLink } from './externalLinks.ts';
-import { buildEndpointRequest, fetchEndpoint, fetchEndpointRecord, fetchEndpointResult } from './requests.ts';
+import {
+  buildEndpointRequest,
+  fetchEndpoint,
+  fetchEndpointRecord,
+  fetchEndpointResult,
+  requestChange,
+} from './requests.ts';
 
 let fake: FakeBridge;
 beforeAll(speakEnglish);
@@ -32,6 +38,15 @@ test.each([
   await expect(fetchEndpoint('GET /posture/report')).rejects.toEqual(new Error(thrown));
   expect(await fetchEndpointResult('GET /posture/report')).toEqual(result);
 });
+
+test.each([{ ok: false }, { error: 'Busy' }, { status: 'error', message: 'Busy' }])(
+  'a change is not made if the backend answers %j with the status of a success',
+  async (refusal) => {
+    fake.backend('/auto_connect', refusal);
+    const change = requestChange('POST /auto_connect', { json: { auto_connect: true } });
+    await expect(change).rejects.toThrow('ok' in refusal ? 'Request failed.' : 'Busy');
+  },
+);
 
 test("a call that the host rejects keeps the host's error", async () => {
   fake.backend('/posture/report', () => Promise.reject(new Error('Python IPC timeout (120000ms)')));

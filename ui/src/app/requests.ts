@@ -74,6 +74,16 @@ export function isRefusal(answer: unknown): boolean {
   return ok === false || status === 'error' || Boolean(error);
 }
 
+/** Whether an answer contains nothing. If it has to, that is a refusal too. */
+export const isEmpty = (answer: unknown): boolean => Object.keys(asRecord(answer) ?? {}).length === 0;
+
+/** Like `fetchEndpointRecord`, for a change that users rely on: also throws if the answer is a refusal. */
+export async function requestChange<E extends Endpoint>(endpoint: E, ...sent: Sent<E>): Promise<AnswerTo<E>> {
+  const answer = await fetchEndpointRecord(endpoint, ...sent);
+  if (isRefusal(answer)) throw new Error(refusalText(answer, t('common.requestFailed')));
+  return answer;
+}
+
 /** The error message in the body of a failed answer. `silent` replaces a missing one. */
 export function refusalText(body: unknown, silent = ''): string {
   if (typeof body === 'string') return body.trim();

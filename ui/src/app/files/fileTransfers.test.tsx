@@ -133,7 +133,7 @@ test.each([
     '/restart_listener',
   ],
 ])('a file that %s can be cancelled, and the page says so if that fails', async (_name, start, title, path) => {
-  simulation.rule({ on: path, times: 1, reply: { status: 503, body: { error: 'Busy' } } });
+  simulation.rule({ on: path, times: 1, reply: { body: { error: 'Busy' } } });
   await start();
   await panel(title);
   await press('Cancel');

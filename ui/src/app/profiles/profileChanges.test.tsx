@@ -131,12 +131,12 @@ test('the QR code of a new profile replaces the dialog of another one', async ()
 
 test('a new profile shows its QR code, and each profile has its own', async () => {
   openClient({ scene: 'qr' });
-  const fail = (on: string, error: string) =>
-    simulation.rule({ on, times: 1, reply: { status: 500, body: { error } } });
+  const fail = (on: string, error: string, status = 500) =>
+    simulation.rule({ on, times: 1, reply: { status, body: { error } } });
   await openProfiles();
   await addCertificate('Ana Ruiz - Laptop');
   await screen.findByAltText('ana-laptop QR Code');
-  fail('/delete_qrcode', 'The disk is read-only.');
+  fail('/delete_qrcode', 'The disk is read-only.', 200);
   // The user clicks "Close", which had the whole width before the code appeared.
   await press('Delete QR Code');
   await pass(500);

@@ -1,14 +1,16 @@
 /** The backend calls for remote sessions. */
 import { t } from 'i18next';
-import type {
-  RdpInputEvent,
-  RdpPeer,
-  RemoteSessionCalls,
-  SessionType,
-} from '../../../../contract/endpoints/remoteSessions.ts';
+import type { RdpInputEvent, RdpPeer, SessionType } from '../../../../contract/endpoints/remoteSessions.ts';
 import type { Sent } from '../../../../contract/index.ts';
 import { isSet, plainText } from '../plainText.ts';
-import { asRecord, fetchEndpointRecord, fetchEndpointResponse } from '../requests.ts';
+import {
+  asRecord,
+  fetchEndpointRecord,
+  fetchEndpointResponse,
+  isEmpty,
+  isRefusal,
+  requestChange,
+} from '../requests.ts';
 
 export const SESSION_TYPES: readonly SessionType[] = ['screen', 'terminal'];
 
@@ -88,6 +90,8 @@ export interface RdpSettings {
 }
 
 function normaliseRdpSettings(answer: Record<string, unknown>): RdpSettings {
+  // Unattended access would look disabled, and its code removed.
+  if (isRefusal(answer) || isEmpty(answer)) throw new Error();
   return {
     quality: plainText(answer.quality) || 'native',
     unattendedEnabled: isSet(answer.unattended_enabled),
@@ -100,7 +104,7 @@ export const fetchRdpSettings = async (): Promise<RdpSettings> =>
 
 /** Returns the settings after the change. */
 export const saveRdpSettings = async (change: Sent<'POST /rdp/settings'>[0]['json']): Promise<RdpSettings> =>
-  normaliseRdpSettings(await requireSuccess('POST /rdp/settings', { json: change }));
+  normaliseRdpSettings(await requestChange('POST /rdp/settings', { json: change }));
 
 export interface RdpSessionProbe {
   active: boolean;
@@ -126,7 +130,7 @@ export async function connectRdpPeer(
   deviceId: string,
   { sessionType = 'screen', accessCode = '' }: { sessionType?: SessionType; accessCode?: string } = {},
 ): Promise<void> {
-  await requireSuccess('POST /rdp/connect', {
+  await requestChange('POST /rdp/connect', {
     json: {
       target_device_id: deviceId,
       session_type: sessionType,
@@ -138,27 +142,17 @@ export async function connectRdpPeer(
 }
 
 export async function respondRdpSession(sessionId: string, accept: boolean, sessionType = ''): Promise<void> {
-  await requireSuccess('POST /rdp/respond', {
+  await requestChange('POST /rdp/respond', {
     json: { session_id: sessionId, accept, ...(sessionType && { session_type: sessionType }) },
   });
 }
 
 export const disconnectRdpSession = (sessionId: string): Promise<unknown> =>
-  requireSuccess('POST /rdp/disconnect', { json: { session_id: sessionId } });
+  requestChange('POST /rdp/disconnect', { json: { session_id: sessionId } });
 
-export const cancelRdpRequest = (): Promise<unknown> => requireSuccess('POST /rdp/cancel', { json: {} });
+export const cancelRdpRequest = (): Promise<unknown> => requestChange('POST /rdp/cancel', { json: {} });
 
 /** Resolves when the event has arrived, or could not be sent. */
 export async function sendRdpInput(sessionId: string, event: RdpInputEvent): Promise<void> {
   await fetchEndpointRecord('POST /rdp/input', { json: { session_id: sessionId, ...event } }).catch(() => {});
-}
-
-/** Also throws if the status is a success but the answer contains an error. */
-async function requireSuccess<Call extends Extract<keyof RemoteSessionCalls, `POST ${string}`>>(
-  call: Call,
-  ...sent: Sent<Call>
-): Promise<Record<string, unknown>> {
-  const answer: Record<string, unknown> = await fetchEndpointRecord(call, ...sent);
-  if (answer.error) throw new Error(String(answer.error));
-  return answer;
 }

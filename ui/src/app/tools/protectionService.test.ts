@@ -47,6 +47,8 @@ test.each<[string, answer: unknown, jobs: unknown[], outcome: string]>([
     'That finding is no longer available — it may already have been handled.',
   ],
   ['without an explanation', pending('1'), [{ ok: false }], 'Orvex protection did not respond. Try again in a moment.'],
+  ['without any outcome', {}, [], 'Orvex protection did not respond. Try again in a moment.'],
+  ['with only an error', { error: 'It is in use.' }, [], 'It is in use.'],
   ['with a failed request', pending('1'), [failed(500, '')], 'Unable to reach Orvex protection.'],
 ])('a job that ends %s', async (_, answer, jobs, result) => {
   fake.backend(ACTION, answer);

@@ -4,7 +4,7 @@ import type { AnswerTo, Endpoint } from '../../../../contract/index.ts';
 import { type Clock, delay, systemClock } from '../clock.ts';
 import type { TextKey } from '../i18n.ts';
 import { plainText } from '../plainText.ts';
-import { asRecord, fetchEndpointRecord } from '../requests.ts';
+import { asRecord, fetchEndpointRecord, isEmpty, isRefusal, refusalText } from '../requests.ts';
 import { shownError } from '../shownError.ts';
 
 const JOB_POLL_INTERVAL_MS = 500;
@@ -50,14 +50,19 @@ export async function awaitJob(endpoint: JobEndpoint, reply: JobReply, clock: Cl
     await delay(JOB_POLL_INTERVAL_MS, clock);
     current = await fetchEndpointRecord(endpoint, { query: { id: String(current.jobId) } });
   }
-  return requireSuccess('result' in current ? current.result : current);
+  return requireResult('result' in current ? current.result : current);
 }
 
-/** Some answers report a failure although their HTTP status is a success. */
+/** Throws the error code of a refusal. */
 export function requireSuccess<Answer>(answer: Answer): Answer {
-  const { ok, error } = asRecord(answer) ?? {};
-  if (ok === false) throw new Error(String(error || 'empty_reply'));
+  if (isRefusal(answer)) throw new Error(refusalText(answer, 'empty_reply'));
   return answer;
+}
+
+/** Also throws if there is no result at all: a malicious file may still be where it was. */
+export function requireResult<Answer>(answer: Answer): Answer {
+  if (isEmpty(answer)) throw new Error('empty_reply');
+  return requireSuccess(answer);
 }
 
 /** Runs the work. If it fails, throws the error message for its error code. */

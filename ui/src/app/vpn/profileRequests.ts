@@ -12,6 +12,7 @@ import {
   errorText,
   fetchEndpointRecord,
   fetchEndpointResponse,
+  isRefusal,
   readTwice,
   refusalText,
 } from '../requests.ts';
@@ -28,7 +29,7 @@ function refusal({ body }: EndpointResponse, fallback: string): string {
 
 async function accepted(call: Promise<EndpointResponse>, failure: string): Promise<EndpointResponse> {
   const reply = await call;
-  if (!reply.ok) throw new Error(refusal(reply, failure));
+  if (!reply.ok || isRefusal(reply.body)) throw new Error(refusal(reply, failure));
   return reply;
 }
 

@@ -2,7 +2,14 @@
 import type { NamedProfile, TunnelRequest } from '../../../../contract/endpoints/profiles.ts';
 import type { ConnectCommand } from '../../../../contract/endpoints/tunnel.ts';
 import type { EndpointResponse } from '../../../../contract/index.ts';
-import { asRecord, fetchEndpoint, fetchEndpointRecord, fetchEndpointResponse, refusalText } from '../requests.ts';
+import {
+  asRecord,
+  fetchEndpoint,
+  fetchEndpointRecord,
+  fetchEndpointResponse,
+  refusalText,
+  requestChange,
+} from '../requests.ts';
 import type { ConnectionLogRecord } from './startupSelection.ts';
 
 /** The details of a tunnel by their labels, or an `error`. */
@@ -25,8 +32,7 @@ export const sendVpnCommand = (command: ConnectCommand) =>
 
 /** Ends the tunnel and any running connect. Throws if the backend fails to. */
 export async function forceDisconnect(): Promise<void> {
-  const { error } = await fetchEndpointRecord('GET /disconnect_force');
-  if (error) throw new Error(String(error));
+  await requestChange('GET /disconnect_force');
 }
 
 export const buildVpnCommand = (base: NamedProfile, mfa = ''): ConnectCommand => ({
