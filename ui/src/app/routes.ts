@@ -19,7 +19,14 @@ export const NAV_ITEMS = [
 ] as const;
 export type NavPage = (typeof NAV_ITEMS)[number]['key'];
 
-export const KNOWN_PAGES = [...NAV_ITEMS.map((item) => item.key), 'files', 'notifications', 'profile'] as const;
+/** All pages, also those without an item. */
+export const NAMED_PAGES = [
+  ...NAV_ITEMS,
+  { key: 'files', labelKey: 'nav.files' },
+  { key: 'notifications', labelKey: 'common.notifications' },
+  { key: 'profile', labelKey: 'shell.profiles.title' },
+] as const;
+export const KNOWN_PAGES = NAMED_PAGES.map(({ key }) => key);
 export type PageKey = (typeof KNOWN_PAGES)[number];
 
 export const DEFAULT_PAGE = 'home';
