@@ -63,7 +63,7 @@ function enter(view: HTMLElement | null): void {
 }
 
 /** Focuses an element that is normally not focusable, so that the next Tab leads to the first control in it. */
-function startAt(element: Element | null): void {
+export function startAt(element?: Element | null): void {
   if (!(element instanceof HTMLElement)) return;
   if (element.tabIndex < 0) element.tabIndex = -1;
   element.focus({ preventScroll: true });

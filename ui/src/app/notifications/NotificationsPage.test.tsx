@@ -23,9 +23,12 @@ test('a new notification is marked until it is read, and can be deleted', async 
   const card = screen.getByRole('button', { name: new RegExp(NEWS), expanded: true });
   expect(isMarked()).toBe(false);
 
-  fireEvent.click(within(card).getByRole('button', { name: 'Delete notification' }));
+  const remove = within(card).getByRole('button', { name: 'Delete notification' });
+  remove.focus();
+  fireEvent.click(remove);
   // Before the backend answers.
   expect(screen.queryByRole('button', { name: new RegExp(NEWS) })).toBeNull();
+  expect(document.activeElement?.textContent).toMatch(new RegExp(`^${OLDER}`));
   expect(document.querySelector('.ox-notification')?.textContent).toContain(OLDER);
   // Nothing older will take its space.
   expect(document.querySelectorAll('.ox-notification')).toHaveLength(4);

@@ -9,6 +9,7 @@ import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
 import { useMinuteClock } from '../kit/useMinuteClock.ts';
+import { startAt } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';
@@ -40,6 +41,8 @@ function NotificationList() {
   /** The keys of those that the user has deleted. The backend still lists them for a moment. */
   const [deleted, setDeleted] = useState<readonly string[]>([]);
   const remove = async (key: string, id: number) => {
+    // Screen readers then continue with the next one.
+    startAt(document.activeElement?.closest('.ox-notifications__card > div')?.nextElementSibling);
     setDeleted((others) => [...others, key]);
     if (await notifications.deleteNotification(id)) return;
     setDeleted((all) => all.filter((other) => other !== key));
@@ -65,7 +68,9 @@ function NotificationList() {
       {isEmpty && !isLoading && !error && (
         <UiCard padding={0} radius={18} className="ox-notifications__empty">
           <UiDisc icon={NotificationsIcon} tone="soft" size={48} glows={false} />
-          <p className="ox-notifications__empty-title">{t('notifications.emptyTitle')}</p>
+          <p className="ox-notifications__empty-title" role="status">
+            {t('notifications.emptyTitle')}
+          </p>
           <p className="ox-notifications__empty-text">{t('notifications.emptyText')}</p>
         </UiCard>
       )}

@@ -136,7 +136,7 @@ export function createNotificationsRuntime(
     const pushesBefore = pushes;
     const shown = await fetchVisible(count);
     const before = record.getState();
-    change({ ...shown, limit: count });
+    change({ ...shown, limit: count, loading: false });
 
     const [newest] = shown.items;
     const isFirstLoad = known === null;
