@@ -140,7 +140,9 @@ test('reminders stay off when the user declines them, and are not offered again'
 
 test('an alert disappears once the decision of the user was carried out', async () => {
   openClient();
-  const decide = (name: string) => fireEvent.click(within(screen.getByRole('alert')).getByRole('button', { name }));
+  const alerts = { name: 'Security alerts' };
+  const decide = (name: string) =>
+    fireEvent.click(within(screen.getByRole('region', alerts)).getByRole('button', { name }));
   const failure = { ok: false, error: 'timed_out' };
   simulation.rule({ on: '/widgets/protection-rules/alert', times: 1, reply: { body: failure } });
   for (const [button, decision] of [
@@ -151,7 +153,8 @@ test('an alert disappears once the decision of the user was carried out', async 
   ] as const) {
     const id = simulation.protectionRules.alert('suspicious');
     await screen.findByText('Orvex found something suspicious');
-    screen.getByText('install.sh');
+    const words = 'Orvex found something suspicious · install.sh · This script hides what it does.';
+    expect(screen.getByRole('alert').textContent).toBe(words);
     // Until then, a click may be meant for another alert.
     await pass(500);
     decide(button);
@@ -172,6 +175,6 @@ test('a file that is moved to quarantine from an alert also appears in the tool 
   await press(/^Open Protection Rules/);
   await screen.findByRole('tab', { name: 'Quarantine 1' });
   simulation.protectionRules.alert('suspicious');
-  fireEvent.click(within(await screen.findByRole('alert')).getByRole('button', { name: 'Quarantine' }));
+  fireEvent.click(await screen.findByRole('button', { name: 'Quarantine' }));
   await screen.findByRole('tab', { name: 'Quarantine 2' });
 });

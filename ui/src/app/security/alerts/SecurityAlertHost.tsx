@@ -37,8 +37,13 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
   const { id, path, reason, actionable, decision, failure } = alert;
   const isThreat = alert.verdict.toUpperCase() === 'MALICIOUS';
   const folder = alertFolderText(path);
+  const title = actionable ? t('securityAlert.suspiciousTitle') : t('securityAlert.containedTitle');
   return (
-    <div className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`} role="alert">
+    <div className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`}>
+      {/* As one text: screen readers would announce the elements of the card in any order, and twice. */}
+      <p className="visually-hidden" role="alert">
+        {[title, alertFileName(path), reason].filter(Boolean).join(' · ')}
+      </p>
       <div className="security-alert__head">
         <UiChip tone={isThreat ? 'red' : 'amber'}>
           {isThreat ? t('securityAlert.badgeThreat') : t('securityAlert.badgeSuspicious')}
@@ -46,7 +51,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
         <span className="security-alert__kind">{alertKindLabel(alert.engine, t)}</span>
         <UiCloseButton label={t('common.close')} onClick={() => securityAlerts.close(id)} />
       </div>
-      <strong>{actionable ? t('securityAlert.suspiciousTitle') : t('securityAlert.containedTitle')}</strong>
+      <strong>{title}</strong>
       {path && (
         <p className="security-alert__file" dir="ltr" title={path}>
           <b>{alertFileName(path)}</b>
@@ -59,7 +64,7 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
         </p>
       )}
       {failure && (
-        <p className="security-alert__failure">
+        <p className="security-alert__failure" role="alert">
           <ErrorIcon size={14} />
           <bdi>{failure}</bdi>
         </p>
