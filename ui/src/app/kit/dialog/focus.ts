@@ -81,6 +81,22 @@ export function useReturningFocus(backLink: ElementRef, { isInList = false } = {
   }, [backLink, before, isInList]);
 }
 
+/** For a card that appears by itself. When it closes, the focus returns to where the user was before using the card. */
+export function useVisitingFocus(card: ElementRef): void {
+  useEffect(() => {
+    const box = card.current;
+    if (!box) return;
+    let before: Element | null = null;
+    const onFocusIn = ({ relatedTarget }: FocusEvent) => {
+      if (!box.contains(relatedTarget as Element | null)) before = relatedTarget as Element | null;
+    };
+    box.addEventListener('focusin', onFocusIn);
+    return () => {
+      if (before) returnFocus(before, box);
+    };
+  }, [card]);
+}
+
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
   const elements = focusableElements(box);
   const [first, last] = [elements[0], elements.at(-1)];

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useVisitingFocus } from '../../kit/dialog/focus.ts';
 import { ErrorIcon } from '../../kit/icons.ts';
 import { UiCloseButton } from '../../kit/page/Controls.tsx';
 import { UiChip } from '../../kit/page/Marks.tsx';
@@ -38,8 +39,10 @@ function SecurityAlertCard({ alert }: { alert: ShownAlert }) {
   const isThreat = alert.verdict.toUpperCase() === 'MALICIOUS';
   const folder = alertFolderText(path);
   const title = actionable ? t('securityAlert.suspiciousTitle') : t('securityAlert.containedTitle');
+  const card = useRef<HTMLDivElement>(null);
+  useVisitingFocus(card);
   return (
-    <div className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`}>
+    <div ref={card} className={`security-alert ${toneClass(isThreat ? 'red' : 'amber')}`}>
       {/* As one text: screen readers would announce the elements of the card in any order, and twice. */}
       <p className="visually-hidden" role="alert">
         {[title, alertFileName(path), reason].filter(Boolean).join(' · ')}
