@@ -54,8 +54,9 @@ export function PcScanFindingRow(props: PcScanFindingRowProps) {
         <div className="pc-scan__trust" onClick={(event: MouseEvent) => event.stopPropagation()}>
           {asksForTrust ? (
             <>
-              <p ref={showWhole}>
-                <strong>{t('neverScanAgainTitle')}</strong> {t('neverScanAgainBody')}
+              {/* Screen readers would announce a `strong` by itself as well. */}
+              <p ref={showWhole} role="alert">
+                <b>{t('neverScanAgainTitle')}</b> {t('neverScanAgainBody')}
               </p>
               <TkButton variant="danger" busy={acting === 'trust'} disabled={acting !== null} onClick={onTrust}>
                 {t('yesTrustIt')}
