@@ -37,7 +37,7 @@ export function SecurityReminderOffer() {
   const { t } = useTranslation();
   const { securityCheck } = useRoot();
   return (
-    <UiCard className="hs-reminder">
+    <UiCard className="hs-reminder" role="group" aria-label={t('security.reminder.offerTitle')}>
       <div className="hs-reminder__head">
         <UiDisc icon={ReminderIcon} />
         <div>
