@@ -1,9 +1,10 @@
 import { Suspense, useDeferredValue } from 'react';
+import { useTranslation } from 'react-i18next';
 import { IntroOverlays } from '../intro/IntroOverlays.tsx';
 import { OVERLAY_ROOT_ID } from '../kit/dialog/overlays.ts';
 import { classNames } from '../kit/tones.ts';
 import { ToastLayer } from '../kit/tool/ToastLayer.tsx';
-import { NETWORK_PAGE, type PageKey } from '../routes.ts';
+import { NAMED_PAGES, NETWORK_PAGE, type PageKey } from '../routes.ts';
 import { useStore } from '../store.ts';
 import { TrayBridge } from '../tray/useTrayBridge.ts';
 import { useRoot } from '../useRoot.ts';
@@ -30,8 +31,10 @@ export function AppShell() {
 }
 
 function ShownPage() {
+  const { t } = useTranslation();
   // Deferred, so that the bars react immediately and the previous page stays until the next one is ready.
   const page = useDeferredValue<PageKey | ''>(useStore(useRoot().shownPage), '');
+  const named = NAMED_PAGES.find(({ key }) => key === page);
   const Page = page && PAGES[page];
   return (
     <section
@@ -41,6 +44,10 @@ function ShownPage() {
         EDGE_TO_EDGE_PAGES.includes(page) && 'app-root--v2',
       )}
     >
+      {/* Screen readers would say nothing when another page opens, nor at the first Tab there. */}
+      <span className="visually-hidden" aria-live="polite">
+        {named && t(named.labelKey)}
+      </span>
       <Suspense>
         <Failsafe key={page} fallback={PageFailed}>
           {Page && <Page />}
