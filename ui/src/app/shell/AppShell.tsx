@@ -19,13 +19,14 @@ export function AppShell() {
   useHandOffs();
   return (
     <main className="app-shell">
+      {/* At the end, screen readers would say nothing when a dialog closes and an earlier control gets the focus back. */}
+      <div id={OVERLAY_ROOT_ID} className="app-overlay-root" />
       <AppTopBar />
       <ShownPage />
       <AppNavBar />
       <ToastLayer />
       <IntroOverlays />
       <TrayBridge />
-      <div id={OVERLAY_ROOT_ID} className="app-overlay-root" />
     </main>
   );
 }

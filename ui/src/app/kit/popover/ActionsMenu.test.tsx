@@ -54,6 +54,7 @@ test('a menu that the menu key has opened returns the focus to the entry', () =>
 test.each([
   ['Escape', () => fireEvent.keyDown(document.activeElement as Element, { key: 'Escape' })],
   ['a click elsewhere', () => fireEvent.pointerDown(document.body)],
+  ['a control outside of it', () => fireEvent.focusIn(document.body)],
   ['another window', () => fireEvent.blur(window)],
   ['scrolling', () => fireEvent.scroll(document)],
 ])('%s closes a menu without a choice', (_name, leave) => {
