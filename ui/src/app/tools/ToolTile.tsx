@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ToolId } from '../../../../contract/index.ts';
 import type { TextKey } from '../i18n.ts';
@@ -16,6 +17,7 @@ const TOOL_EXTENSION_TITLES: Partial<Record<ToolId, TextKey>> = {
 };
 
 interface ToolTileProps {
+  ref?: Ref<HTMLDivElement> | undefined;
   tool: ToolRegistryEntry;
   name: string;
   situation: ToolSituation;
@@ -27,7 +29,7 @@ interface ToolTileProps {
 }
 
 export function ToolTile(props: ToolTileProps) {
-  const { tool, name, situation, isPinned, isPinChanging, onTogglePin, onOpen, onOpenExtension } = props;
+  const { ref, tool, name, situation, isPinned, isPinChanging, onTogglePin, onOpen, onOpenExtension } = props;
   const { t } = useTranslation();
   const { id, Icon, pinnable } = tool;
   const lock = toolLockReason(tool, situation);
@@ -37,6 +39,7 @@ export function ToolTile(props: ToolTileProps) {
   const pinLabel = isPinned ? t('tools.unpinTool', { name }) : t('tools.pinTool', { name });
   return (
     <div
+      ref={ref}
       className={classNames(
         'tools-tile',
         `tools-tile--${id}`,

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openExternalLink } from '../externalLinks.ts';
 import { comeIntoView } from '../kit/comeIntoView.ts';
+import { focusWhenLost } from '../kit/focusWhenLost.ts';
 import { ChevronEndIcon, PinIcon, SecurityIcon, ShieldIcon, WarningIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiPage, UiPageTitle } from '../kit/page/Page.tsx';
@@ -44,9 +45,11 @@ export function ToolsHub({ access, zivraBlocked, nameOf, onOpen }: ToolsHubProps
       setError(shownError(failure, t('widgets.errors.openExtensionFailed'))),
     );
   };
-  const tiles = toolRegistry.map((tool) => (
+  const tiles = toolRegistry.map((tool, index) => (
     <ToolTile
       key={tool.id}
+      // The link that loads more tools disappears with the last ones.
+      ref={index === TOOLS_PER_PAGE && !isWide ? focusWhenLost : undefined}
       tool={tool}
       name={nameOf(tool)}
       situation={{ ...access, statuses, zivraBlocked }}
