@@ -36,8 +36,18 @@ export function AppTopBar() {
 }
 
 function TransferLoader() {
+  const { t } = useTranslation();
   const activity = useStore(useRoot().qkdActivity);
   return (
-    activity !== 'idle' && <span className={`app-topbar__loader app-topbar__loader--${activity}`} aria-hidden="true" />
+    activity !== 'idle' && (
+      <span className={`app-topbar__loader app-topbar__loader--${activity}`}>
+        {/* Users can accept a file on any page. Sending begins on the files page, which says so. */}
+        {activity === 'receiving' && (
+          <span className="visually-hidden" role="status">
+            {t('files.panel.receiving')}
+          </span>
+        )}
+      </span>
+    )
   );
 }
