@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { firstFormField } from './cursor.ts';
-import { returnFocus } from './dialog/focus.ts';
+import { returnFocus, startAt } from './dialog/focus.ts';
 
 interface ViewStackProps {
   /** Replaces the view below while it is given. Views that directly follow each other need different keys. */
@@ -61,11 +61,4 @@ function enter(view: HTMLElement | null): void {
   if (!view || view.contains(document.activeElement)) return;
   const dialog = document.querySelector('[aria-modal="true"]');
   if (!dialog || dialog.contains(view)) startAt(firstFormField(view) ?? view.firstElementChild);
-}
-
-/** Focuses an element that is normally not focusable, so that the next Tab leads to the first control in it. */
-export function startAt(element?: Element | null): void {
-  if (!(element instanceof HTMLElement)) return;
-  if (element.tabIndex < 0) element.tabIndex = -1;
-  element.focus({ preventScroll: true });
 }

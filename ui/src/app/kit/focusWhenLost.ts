@@ -1,4 +1,4 @@
-import { startAt } from './ViewStack.tsx';
+import { startAt } from './dialog/focus.ts';
 
 /**
  * Use it as the `ref` of the element that replaces a removed control. It gets the focus that the control had, so that

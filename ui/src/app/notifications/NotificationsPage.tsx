@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { startAt } from '../kit/dialog/focus.ts';
 import { NotificationsIcon, SettingsIcon } from '../kit/icons.ts';
 import { useWideLayout } from '../kit/media.ts';
 import { UiCard, UiDivider, UiStatTile } from '../kit/page/Card.tsx';
@@ -9,7 +10,6 @@ import { UiColumns, UiPage, UiPageTitle, UiSectionLabel } from '../kit/page/Page
 import { SettingsKitBanner } from '../kit/settings/Messages.tsx';
 import { SettingsKitPanel, SettingsKitRowButton } from '../kit/settings/Rows.tsx';
 import { useMinuteClock } from '../kit/useMinuteClock.ts';
-import { startAt } from '../kit/ViewStack.tsx';
 import { useStore } from '../store.ts';
 import { useRoot } from '../useRoot.ts';
 import { NotificationCard } from './NotificationCard.tsx';

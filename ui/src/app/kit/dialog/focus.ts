@@ -87,14 +87,22 @@ export function useVisitingFocus(card: ElementRef): void {
     const box = card.current;
     if (!box) return;
     let before: Element | null = null;
-    const onFocusIn = ({ relatedTarget }: FocusEvent) => {
-      if (!box.contains(relatedTarget as Element | null)) before = relatedTarget as Element | null;
+    const onFocusIn = (event: FocusEvent) => {
+      const left = event.relatedTarget as Element | null;
+      if (!box.contains(left)) before = left;
     };
     box.addEventListener('focusin', onFocusIn);
     return () => {
       if (before) returnFocus(before, box);
     };
   }, [card]);
+}
+
+/** Focuses an element that is normally not focusable, so that the next Tab leads to the first control in it. */
+export function startAt(element?: Element | null): void {
+  if (!(element instanceof HTMLElement)) return;
+  if (element.tabIndex < 0) element.tabIndex = -1;
+  element.focus({ preventScroll: true });
 }
 
 function keepTabInside(box: HTMLElement, event: KeyboardEvent): void {
