@@ -99,7 +99,7 @@ test('a check shows its progress, and a failed one keeps the last report', () =>
   const status = () => screen.getByRole('status').textContent;
   expect(status()).toBe('Last check Mar 5, 2025, 9:30 AM · 1 of 2 passed');
   change({ progress: { finished: report.results.slice(0, 1), current: 'osVersion' } });
-  expect(status()).toMatch(/Checking System updates…$/);
+  expect(status()).toBe('Checking…Checking System updates…');
   expect(screen.getByRole('button', { name: /^Firewall/ }).hasAttribute('disabled')).toBe(true);
   change({ progress: null, runError: 'failed' });
   expect(status()).toBe('Orvex could not run the check. Try again in a moment.');

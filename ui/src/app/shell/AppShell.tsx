@@ -19,7 +19,7 @@ export function AppShell() {
   useHandOffs();
   return (
     <main className="app-shell">
-      {/* At the end, screen readers would say nothing when a dialog closes and an earlier control gets the focus back. */}
+      {/* At the end, screen readers would not say which control gets the focus back when a dialog closes. */}
       <div id={OVERLAY_ROOT_ID} className="app-overlay-root" />
       <AppTopBar />
       <ShownPage />

@@ -4,8 +4,9 @@ const isWithin = (target: EventTarget | null, ...places: (Node | null)[]): boole
   target instanceof Node && places.some((place) => place?.contains(target));
 
 /**
- * Closes a popover when the user clicks outside of it, or leaves it with Tab. It also closes when its anchor scrolls or the window changes,
- * because it would not move together with its anchor. Without an anchor element, it closes when anything scrolls.
+ * Closes a popover when the user clicks outside of it, or leaves it with Tab. It also closes when its anchor scrolls or
+ * the window changes, because it would not move together with its anchor. Without an anchor element, it closes when
+ * anything scrolls.
  */
 export function useDismiss(
   popover: RefObject<Element | null>,

@@ -14,7 +14,7 @@ let kept: Map<string, string>;
 let isStorageFull: boolean;
 let hasDiskRoom: boolean;
 let stored: StoredEntry[];
-/** The faults of the next calls to the backend. A record is its answer to a change, and with entries also to reading. */
+/** The faults of the next calls to the backend. A record is its answer to a change; with entries, also to reading. */
 let faults: ('unreachable' | 'crashing after each call' | 'confirming nothing' | object)[];
 
 beforeEach(() => {
