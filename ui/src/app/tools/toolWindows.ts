@@ -12,6 +12,6 @@ export const requestRemoveWidget = async (toolId: string): Promise<boolean> =>
 export const getWidgetWindowState = async (): Promise<Partial<ToolWindowState>> =>
   (await globalThis.desktopBridge?.getWidgetState?.()) ?? {};
 
-/** Hides this tool window. The tool stays pinned. */
+/** Minimises this tool window. The tool stays pinned. */
 export const minimizeWidgetWindow = async (): Promise<boolean> =>
   (await globalThis.desktopBridge?.minimizeWidget?.()) ?? false;
