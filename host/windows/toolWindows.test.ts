@@ -99,7 +99,7 @@ test('a tool window stays where the user puts it, but always on the screen', () 
 
   // This display has no room for its full height.
   services.platform.setDisplays({ workArea: { x: 0, y: 0, width: 1024, height: 560 } });
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(1700);
   tool('pc-scan').moveTo({ x: 300, y: 5 });
   vi.advanceTimersByTime(300);
   main().hide();
