@@ -246,6 +246,12 @@ test('displays follow the panels of the desktop', async () => {
   expect(displays.all()).toEqual([{ id: expect.any(String), bounds: screen, workArea: screen, scaleFactor: 1 }]);
   await run('xprop', '-root', '-f', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', '0, 30, 1600, 970');
   await eventually(() => expect(displays.primary().workArea).toEqual({ ...screen, y: 30, height: 970 }));
+
+  // This is how a change of scale begins in KDE.
+  const changed = vi.fn();
+  displays.onChange(changed);
+  await run('xprop', '-root', '-f', '_NET_DESKTOP_GEOMETRY', '32c', '-set', '_NET_DESKTOP_GEOMETRY', '1280, 800');
+  await eventually(() => expect(changed).toHaveBeenCalled());
 });
 
 test('a copied secret is cleared from the clipboard, but nothing that was copied since', async () => {
