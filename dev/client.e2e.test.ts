@@ -146,11 +146,6 @@ test("asks about a colleague's file on any page, and receives it", async () => {
   await main.waitFor('Connection successful.');
   await backend.files.offer('Grace Okafor', 'Plan.pdf', 1000);
   await main.waitFor('wants to send you "Plan.pdf" with size 1000 B');
-  // The dialog ignores clicks until the user can have read it.
-  await eventually(async () => {
-    const isAsking = await main.window.run(`document.body.innerText.includes('wants to send you')`);
-    if (isAsking) await main.click('Yes');
-    expect(isAsking).toBe(false);
-  });
+  await main.clickAway('Yes');
   await main.waitFor('/Plan.pdf');
 });

@@ -84,12 +84,7 @@ test("shares this screen only with the user's permission, and with a banner", as
   await backend.remoteSessions.visit('screen', 'macos');
   await main.waitFor('carla.moreno@acme.example');
   expect(await backend.remoteSessions.captured()).toBeNull();
-  // The dialog ignores clicks until the user can have read it.
-  await eventually(async () => {
-    const isAsking = await main.window.run(`document.body.innerText.includes('Allow')`);
-    if (isAsking) await main.click('Allow');
-    expect(isAsking).toBe(false);
-  });
+  await main.clickAway('Allow');
   const banner = await windowAt('#/hosting/');
   await banner.waitFor('carla.moreno@acme.example');
   await eventually(async () => expect((await backend.remoteSessions.captured())?.pictures).toBeGreaterThan(5));

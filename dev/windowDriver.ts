@@ -15,6 +15,8 @@ export interface WindowDriver {
   waitForKeyboard(): Promise<void>;
   /** A text has to be the complete label of an element. */
   click(target: string): Promise<void>;
+  /** Clicks until the target is gone, because dialogs ignore clicks until the user can have read them. */
+  clickAway(target: string): Promise<void>;
   /** Turns the mouse wheel towards the user, where the pointer is. */
   turnWheel(): Promise<void>;
   /** Types into the focused field, once there is one. */
@@ -80,19 +82,26 @@ export function driveWindow(window: DesktopWindow): WindowDriver {
     }
   }
 
+  async function clickAt({ x, y }: Point): Promise<void> {
+    // The page itself may not know the position of its window yet.
+    const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
+    if (lastClick.place === String(place)) await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - performance.now()));
+    await run('xdotool', ['mousemove', ...place, 'click', '1']);
+    lastClick = { place: String(place), at: performance.now() };
+  }
+
   return {
     window,
     waitFor: (target) => ask(shows(target), `"${target}" did not appear`),
     waitUntilGone: (target) => ask(`!(${shows(target)})`, `"${target}" did not go away`),
     waitForKeyboard: () => ask('document.hasFocus()', 'The window did not get the keyboard'),
-    async click(target) {
-      const { x, y } = await find(target);
-      // The page itself may not know the position of its window yet.
-      const place = [x + window.bounds.x, y + window.bounds.y].map((at) => String(Math.round(at)));
-      if (lastClick.place === String(place))
-        await sleep(Math.max(0, lastClick.at + DOUBLE_CLICK_MS - performance.now()));
-      await run('xdotool', ['mousemove', ...place, 'click', '1']);
-      lastClick = { place: String(place), at: performance.now() };
+    click: async (target) => clickAt(await find(target)),
+    async clickAway(target) {
+      const look = () => window.run(locate(target)) as Promise<Point | null>;
+      for (let place: Point | null = await find(target); place; place = await look()) {
+        await clickAt(place);
+        await sleep(DOUBLE_CLICK_MS);
+      }
     },
     async turnWheel() {
       await run('xdotool', ['click', '5']);
