@@ -12,7 +12,7 @@ export function createNativeNotifications(
 ) {
   return function showNativeNotification(title: OwnTextName, body: unknown): void {
     if (!notices.supported) return;
-    notices.show({
+    void notices.show({
       title: words.say(title),
       body: sanitizeNotificationText(body),
       onClick: mainWindow.focusMainWindow,
