@@ -51,6 +51,8 @@ test.each<[string, Rect, Rect]>([
 test('a saved position is used if enough of it is visible on one display', () => {
   expect(isRestorableMainWindowBounds(rect(1800, 960, 500, 600), [screen])).toBe(true);
   expect(isRestorableMainWindowBounds(rect(1801, 960, 500, 600), [screen])).toBe(false);
+  // Openbox leaves such a strip in sight when a monitor is removed.
+  expect(isRestorableMainWindowBounds(rect(1870, 300, 500, 600), [screen])).toBe(false);
   const corners = [rect(0, 0, 100, 100), rect(400, 0, 100, 100)];
   expect(isRestorableMainWindowBounds(rect(0, 0, 500, 600), corners)).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { bottom, clamp, getVisibleArea, right } from '../../platform/rects.ts';
+import { bottom, clamp, intersection, right } from '../../platform/rects.ts';
 import type { Rect, Size } from '../../platform/types.ts';
 import { numberOf, recordOf } from '../fields.ts';
 import { type SavedPlace, savedPlace, savedScale } from './savedPlace.ts';
@@ -9,7 +9,9 @@ const APP_WINDOW_EXPANDED_WIDTH = 880;
 const APP_WINDOW_EXPANDED_HEIGHT = 640;
 /** The distance from the edges of the screen. */
 const APP_WINDOW_MARGIN = 16;
-/** The least visible area of a saved position, in square pixels. */
+/** The least visible width of a saved position: a narrow strip has no room to drag the window by. */
+const RESTORABLE_WIDTH = 120;
+/** Its least visible area, in square pixels. */
 const RESTORABLE_AREA = 120 * 120;
 
 export function mainWindowSize(expanded: boolean): Size {
@@ -36,7 +38,10 @@ export function normalizeMainWindowBounds(value: unknown, expanded: boolean): Sa
 }
 
 export function isRestorableMainWindowBounds(bounds: Rect, workAreas: Rect[]): boolean {
-  return workAreas.some((workArea) => getVisibleArea(bounds, workArea) >= RESTORABLE_AREA);
+  return workAreas.some((workArea) => {
+    const { width, height } = intersection(bounds, workArea);
+    return width >= RESTORABLE_WIDTH && width * height >= RESTORABLE_AREA;
+  });
 }
 
 /** The bottom right corner, so that there is room for tool windows on the left. */
