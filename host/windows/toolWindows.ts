@@ -200,10 +200,17 @@ export function createToolWindows(services: Services, mainWindow: MainWindow) {
 
   async function takePendingDock(tool: ToolWindow): Promise<void> {
     const target = tool.pendingDockBounds;
-    if (!target) return;
+    if (!target) return redockWidgetIfPushed(tool);
     tool.pendingDockBounds = null;
     await applyWidgetPlacement(tool, target);
     await redockWidgetIfColliding(tool);
+  }
+
+  /** While it was minimised, a monitor may have been removed, and the desktop have moved it onto the main window. */
+  async function redockWidgetIfPushed(tool: ToolWindow): Promise<void> {
+    const before = tool.lastValidBounds;
+    takeUserPlacement(tool);
+    if (tool.lastValidBounds !== before && isOn(mainBounds(), tool)) await redockWidgetIfColliding(tool);
   }
 
   async function redockWidgetIfColliding(tool: ToolWindow): Promise<void> {
