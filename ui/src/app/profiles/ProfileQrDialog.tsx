@@ -26,22 +26,17 @@ export function ProfileQrDialog({ identity, title, opensByItself, onClose }: Pro
   const shownAt = useRef(0);
 
   useEffect(() => {
-    let isCurrent = true;
     const load = async () => {
       try {
         const found = await fetchProfileQrCode(identity);
-        if (!isCurrent) return;
         shownAt.current = performance.now();
         setImage(found);
       } catch (thrown) {
-        if (isCurrent) setError(shownError(thrown));
+        setError(shownError(thrown));
       }
-      if (isCurrent) setState('ready');
+      setState('ready');
     };
     void load();
-    return () => {
-      isCurrent = false;
-    };
   }, [identity]);
 
   const remove = async () => {
