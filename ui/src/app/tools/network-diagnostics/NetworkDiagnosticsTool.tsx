@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { systemClock } from '../../clock.ts';
-import { useFocusAfterWork } from '../../kit/cursor.ts';
 import { PlayIcon, RefreshIcon } from '../../kit/icons.ts';
 import { TkButton } from '../../kit/tool/Buttons.tsx';
 import { TkHeader, TkTool } from '../../kit/tool/Frame.tsx';
@@ -28,7 +27,6 @@ export default function NetworkDiagnosticsTool({ onBack }: ToolScreenProps) {
   const [diagnostics] = useState(() => createNetworkDiagnostics(globalThis.desktopBridge?.runNetworkTest, systemClock));
   useEffect(() => diagnostics.watch(), [diagnostics]);
   const { steps, isRunning, isFinished, site } = useStore(diagnostics);
-  useFocusAfterWork(isRunning);
   const verdict = isFinished && networkVerdict(steps);
 
   return (
