@@ -119,7 +119,7 @@ function OutputFolder({ encryption, state: { outputFolder, job } }: EncryptionPa
     <>
       <div className="file-encryption__folder">
         <span>{t('fileCrypto.form.saveIn')}</span>
-        <strong>
+        <strong className="one-line">
           <FileTitle path={outputFolder} />
         </strong>
         <TkTextButton disabled={job !== null} onClick={() => void change()}>
