@@ -24,7 +24,7 @@ export function AccountCard({ account, icon, active, busy, onSelect, onMenu }: A
   return (
     <li
       className={classNames(
-        'accounts-card',
+        'card accounts-card',
         active && 'accounts-card--active',
         busy && !active && 'accounts-card--waiting',
       )}

@@ -164,7 +164,7 @@ function AccountsList() {
       </ul>
       <button
         type="button"
-        className="accounts-add"
+        className="card accounts-add"
         disabled={gate.busy}
         onClick={() => {
           updateAccountGate({ registerRequested: true, mode: 'register', error: '' });

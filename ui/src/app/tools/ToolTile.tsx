@@ -41,7 +41,7 @@ export function ToolTile(props: ToolTileProps) {
     <div
       ref={ref}
       className={classNames(
-        'tools-tile',
+        'card tools-tile',
         `tools-tile--${id}`,
         isPinned && 'tools-tile--pinned',
         lock && 'tools-tile--locked',

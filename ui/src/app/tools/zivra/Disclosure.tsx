@@ -14,7 +14,7 @@ export function Disclosure({ onAgree }: { onAgree: () => void }) {
         <ZivraAvatar />
         <h2>{t('tools.zivra.disclosure.title')}</h2>
         <p>{t('tools.zivra.disclosure.intro')}</p>
-        <dl>
+        <dl className="card">
           {POINTS.map((point) => (
             <div key={point}>
               <dt>{t(`tools.zivra.disclosure.${point}.heading`)}</dt>
