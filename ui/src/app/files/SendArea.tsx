@@ -38,7 +38,7 @@ export function SendArea({ files }: { files: FilesRuntime }) {
             { id: 'direct', label: t('files.mode.transfer'), Icon: TransferIcon },
           ]}
         />
-        <p className="files-page__subtitle">
+        <p className="muted-text">
           {t(sendMode === 'drive' ? 'files.mode.driveSubtitle' : 'files.mode.transferSubtitle')}
         </p>
       </div>
