@@ -6,7 +6,7 @@ const PICTURES = { idle, thinking, writing };
 
 interface ZivraAvatarProps {
   state?: keyof typeof PICTURES;
-  size?: 'small' | 'medium' | 'large';
+  size?: 'medium' | 'large';
 }
 
 export const ZivraAvatar = ({ state = 'idle', size = 'medium' }: ZivraAvatarProps) => (
