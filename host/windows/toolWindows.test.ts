@@ -154,6 +154,23 @@ test('on a smaller display, tools do not end up on the main window, unless the u
   expect(place(tool('password-vault'))).toEqual([400, 120]);
 });
 
+test('tools that the desktop has put on the main window together line up next to it', async () => {
+  start();
+  pin('password-vault');
+  pin('pc-scan');
+  const workArea = { x: 0, y: 0, width: 1920, height: 1040 };
+  services.platform.setDisplays({ workArea: { ...workArea, x: 1920 } }, { workArea });
+  const windows = [main(), tool('password-vault'), tool('pc-scan')];
+  // When a monitor returns on the left, Openbox puts all windows across the border.
+  for (const window of windows) window.moveTo({ x: 1470, y: 424 });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(windows.map(place)).toEqual([
+    [1470, 424],
+    [970, 424],
+    [470, 424],
+  ]);
+});
+
 test('on a smaller display, a minimised tool also makes room for the main window', async () => {
   start();
   pin('password-vault');
