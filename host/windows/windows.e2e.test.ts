@@ -1,5 +1,5 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { eventually } from '../../platform/testing/eventually.ts';
@@ -9,6 +9,7 @@ import type { DesktopWindow } from '../../platform/types.ts';
 import type { Services } from '../services.ts';
 import { createFakeServices } from '../testing/fakeServices.ts';
 import { createMainWindowController, type MainWindow } from './mainWindow.ts';
+import { isRendererBundleError } from './renderVerdict.ts';
 import { createToolWindows, type ToolWindows } from './toolWindows.ts';
 import { loadWindowStateConfig } from './windowState.ts';
 
@@ -86,4 +87,13 @@ test.each([
     expect(await main.run('document.body.innerText')).toContain('could not load its interface'),
   );
   expect(main.visible).toBe(true);
+});
+
+test("the client's own page is noticed at once when a part of its code is missing", async () => {
+  const pages = join(process.env.ORVEX_TEST_PAGES ?? '', 'dist');
+  cpSync(pages, dirname(page), { recursive: true, filter: (file) => !file.includes('/start-') });
+  const main = start(createServices());
+  const isNoticed = vi.fn(isRendererBundleError);
+  main.on('console', ({ level, text, source }) => isNoticed(level, text, source));
+  await eventually(() => expect(isNoticed).toHaveReturnedWith(true));
 });

@@ -12,4 +12,5 @@ async function openPage() {
   endFirstLook?.();
 }
 
-void openPage();
+// The host soon reloads a page whose script has thrown an error, but ignores unhandled rejections.
+openPage().catch(reportError);
