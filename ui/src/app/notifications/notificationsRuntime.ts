@@ -37,20 +37,17 @@ export interface NotificationsRuntime extends Readable<NotificationsState> {
   /** Resolves to false if it fails. */
   deleteNotification(id: number): Promise<boolean>;
   deleteAllNotifications(): Promise<void>;
-}
-
-export type NotificationFilter = (notification: NotificationItem) => boolean;
-
-export interface NotificationsController extends NotificationsRuntime {
   /** Loads the notifications, and keeps them up to date until the returned function is called. */
   start(): () => void;
 }
+
+export type NotificationFilter = (notification: NotificationItem) => boolean;
 
 /** Notifications for which `shouldHide` returns true when they are first loaded are never shown. */
 export function createNotificationsRuntime(
   shownPage: Readable<string>,
   shouldHide: NotificationFilter = () => false,
-): NotificationsController {
+): NotificationsRuntime {
   const record = createStore<NotificationsState>({
     items: [],
     limit: NOTIFICATIONS_PAGE_SIZE,
