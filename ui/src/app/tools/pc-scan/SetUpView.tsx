@@ -120,7 +120,7 @@ function LatestCheck({ scan }: { scan: PcScan }) {
   if (!undecided)
     return <TkStatus tone="ok" Icon={SecurityIcon} title={t('pcProtected')} {...about} action={history} />;
   const threats = {
-    tone: 'danger',
+    tone: 'danger' as const,
     Icon: ShieldAlertIcon,
     title: t('threatsFoundTitle', counted(undecided.findingsCount ?? 0)),
     ...about,
