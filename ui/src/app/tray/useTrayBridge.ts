@@ -47,8 +47,7 @@ export function useTrayBridge(): void {
       case 'toggle-connection':
         return toggleConnection();
       case 'open-accounts':
-        // This opens the account list, but unlike `openAccounts` it does not count as leaving the profiles.
-        return root.openPage('profile');
+        return root.showAccounts();
       case 'open-tool':
         return openTool(action.id);
       case 'run-security':
