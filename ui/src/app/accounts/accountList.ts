@@ -33,7 +33,7 @@ export const hasAccount = ({ data }: AccountListState): boolean => data.selected
 /** Also true while no list could be loaded: there may still be an account. */
 export const mayHaveAccount = (state: AccountListState): boolean => hasAccount(state) || !state.lastRead.loaded;
 
-export interface AccountListController extends Readable<AccountListState> {
+export interface AccountListStore extends Readable<AccountListState> {
   /** Never rejects. */
   reload(): Promise<void>;
   /** Called when a change has failed. If the backend did not answer, it may have made the change. */
@@ -50,7 +50,7 @@ export interface AccountListController extends Readable<AccountListState> {
   dispose(): void;
 }
 
-export function createAccountList(clock: Clock): AccountListController {
+export function createAccountList(clock: Clock): AccountListStore {
   const store = createStore<AccountListState>({
     data: { status: 'loading', error: '', accounts: [], selectedAccount: null },
     verifying: true,

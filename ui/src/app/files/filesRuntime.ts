@@ -1,6 +1,6 @@
 /** The state and the actions of the files page. Transfers continue while the page is closed. */
 import { normalizeTransferId } from '../../../../contract/index.ts';
-import type { AccountListController } from '../accounts/accountList.ts';
+import type { AccountListStore } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import { plainText } from '../plainText.ts';
 import type { PageKey } from '../routes.ts';
@@ -35,7 +35,7 @@ export interface FilesRuntime extends FilesActions {
 
 interface Surroundings {
   clock: Clock;
-  accounts: Pick<AccountListController, 'getState' | 'subscribe'>;
+  accounts: Pick<AccountListStore, 'getState' | 'subscribe'>;
   startup: Readable<StartupData>;
   shownPage: Readable<PageKey>;
   network: NetworkRuntime;

@@ -1,14 +1,14 @@
 /** Keeps the host informed about the connection, the page, the account and the language. */
 import i18next, { t } from 'i18next';
 import { OWN_TEXT_NAMES } from '../../../../contract/index.ts';
-import type { AccountListController } from '../accounts/accountList.ts';
+import type { AccountListStore } from '../accounts/accountList.ts';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import type { PageKey } from '../routes.ts';
 import { derive, endAll, follow, type Readable } from '../store.ts';
 import type { Runtimes } from './runtimes.ts';
 
 interface Reported extends Pick<Runtimes, 'network'> {
-  accounts: AccountListController;
+  accounts: AccountListStore;
   shownPage: Readable<PageKey>;
 }
 

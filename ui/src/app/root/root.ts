@@ -2,7 +2,7 @@
 import type { BackendStopNotice, ToolId } from '../../../../contract/index.ts';
 import { accountGateActive, gatePage, resolveAccountPresence } from '../accountGate.ts';
 import { resetAccountGate } from '../accounts/accountGateStore.ts';
-import { type AccountListController, type AccountListState, createAccountList } from '../accounts/accountList.ts';
+import { type AccountListState, type AccountListStore, createAccountList } from '../accounts/accountList.ts';
 import type { AccountRecord } from '../accounts/accounts.ts';
 import { createEnrolmentQr, type EnrolmentQr } from '../accounts/enrolmentQr.ts';
 import { type Clock, systemClock } from '../clock.ts';
@@ -37,7 +37,7 @@ export interface Root extends Runtimes {
   navActivePage: Readable<NavPage>;
   /** An account is required and there is none. */
   gateActive: Readable<boolean>;
-  accounts: AccountListController;
+  accounts: AccountListStore;
   startup: Startup;
   signIn: DirectorySignIn;
   enrolmentQr: EnrolmentQr;

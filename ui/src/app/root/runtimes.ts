@@ -1,5 +1,5 @@
 /** The features that keep running while their pages are closed. */
-import type { AccountListController } from '../accounts/accountList.ts';
+import type { AccountListStore } from '../accounts/accountList.ts';
 import type { Clock } from '../clock.ts';
 import type { FilesRuntime, QkdActivity } from '../files/filesRuntime.ts';
 import { createNotificationsRuntime, type NotificationsRuntime } from '../notifications/notificationsRuntime.ts';
@@ -24,7 +24,7 @@ export interface Runtimes {
 }
 
 interface Surroundings {
-  accounts: AccountListController;
+  accounts: AccountListStore;
   startup: Startup;
   shownPage: Readable<PageKey>;
   qkdActivity: Store<QkdActivity>;
