@@ -8,7 +8,7 @@ const OLD_KEYS = ['v5', 'v4', 'v3', 'v2'].map((version) => `orvex.network.traffi
 const MOST_SAMPLES = 3600;
 const WINDOW_MS = 3_600_000;
 
-export interface TrafficHistoryRecord {
+interface TrafficHistoryRecord {
   savedAt: number;
   samples: TrafficSample[];
 }
