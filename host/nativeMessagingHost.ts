@@ -13,7 +13,9 @@ const CHROMIUM_CONFIG_DIRS = [
   'chromium',
   'microsoft-edge',
   'BraveSoftware/Brave-Browser',
+  'BraveSoftware/Brave-Origin',
   'vivaldi',
+  'net.imput.helium',
 ];
 
 /**
