@@ -12,6 +12,7 @@ const SCREEN_LOCKS = [
   'org.gnome.ScreenSaver',
   'org.cinnamon.ScreenSaver',
   'org.mate.ScreenSaver',
+  'org.xfce.ScreenSaver',
 ];
 
 export function followPower(session: Promise<Bus | null>, system: Promise<Bus | null>): Platform['power'] {
