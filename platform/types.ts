@@ -127,7 +127,10 @@ export interface DesktopWindow {
   show(): void;
   hide(): void;
   minimize(): void;
-  /** Like `show`, but has no effect on a hidden window, for example one that has not been painted yet. */
+  /**
+   * Like `show`, but also takes the user to the window's workspace, which GNOME otherwise does not. It has no effect on a
+   * hidden window, for example one that has not been painted yet.
+   */
   focus(): void;
   /** Resolves with the actual bounds, which the desktop may have changed. */
   setBounds(bounds: Rect): Promise<Rect>;

@@ -90,7 +90,7 @@ describe.each([
 
       const again = vi.fn();
       window.on('restored', again);
-      window.show();
+      window.focus();
       window.minimize();
       await eventually(() => expect(window.minimized).toBe(true));
       window.destroy();

@@ -17,7 +17,7 @@ const QUESTION = 'From: LNX-ben-01, File: plan, final.pdf, Size: 2048';
 let services: FakeServices;
 let transfers: ReturnType<typeof createIncomingTransfers>;
 const notify = vi.fn();
-const focusMainWindow = vi.fn();
+const showMainWindow = vi.fn();
 const pageLoads = createSignal();
 const send = vi.fn();
 const page = { send } as unknown as DesktopWindow;
@@ -28,7 +28,7 @@ beforeEach(async () => {
   services.answer = () => ({ status: 200, body: { 'Ben Adeyemi': { commonname: 'lnxBEN01' } } });
   const sockets = createPushSockets(services);
   onTestFinished(sockets.closeSocketServers);
-  const mainWindow = { focusMainWindow, onPageLoads: pageLoads.subscribe };
+  const mainWindow = { showMainWindow, onPageLoads: pageLoads.subscribe };
   transfers = createIncomingTransfers(services, sockets, mainWindow, notify);
   await transfers.startQkdPromptSocketServer();
   await eventually(() => expect(services.logged.join()).toContain('listening'));
@@ -68,7 +68,7 @@ test("a question is shown with the sender's name, and the answer is returned", a
   ask(QUESTION);
   await told(1);
   expect(services.broadcasts[0]).toMatchObject({ channel: 'vpn-status', payload: { qkd_receive: QUESTION } });
-  expect(focusMainWindow).toHaveBeenCalledOnce();
+  expect(showMainWindow).toHaveBeenCalledOnce();
   const text = 'From: Ben Adeyemi, File: plan, final.pdf, Size: 2048';
   await eventually(() => expect(notify).toHaveBeenCalledExactlyOnceWith('notifications.desktop.transfer', text));
 

@@ -33,7 +33,7 @@ const NOTICE_TITLE = 'notifications.desktop.transfer';
 export function createIncomingTransfers(
   services: Pick<Services, 'backend' | 'broadcastToRenderer' | 'log' | 'words'>,
   { createSocketServer }: Pick<PushSockets, 'createSocketServer'>,
-  mainWindow: Pick<MainWindow, 'focusMainWindow' | 'onPageLoads'>,
+  mainWindow: Pick<MainWindow, 'onPageLoads' | 'showMainWindow'>,
   showNativeNotification: ShowNativeNotification,
 ) {
   const { backend, broadcastToRenderer, log, words } = services;
@@ -76,7 +76,7 @@ export function createIncomingTransfers(
     watchClose(connection);
     void notifyIncomingTransfer(text || line);
     broadcastToRenderer('vpn-status', questionEvent(text));
-    mainWindow.focusMainWindow();
+    mainWindow.showMainWindow();
   }
 
   function watchClose(connection: Socket): void {

@@ -108,6 +108,11 @@ export function createMainWindowController(services: Services, state: WindowStat
   }
 
   function focusMainWindow(): void {
+    if (mainWindow?.visible && !lifecycle.isQuitting) mainWindow.focus();
+    else showMainWindow();
+  }
+
+  function showMainWindow(): void {
     if (lifecycle.isQuitting) return;
     if (!mainWindow) createMainWindow();
     else if (mainWindow.visible || !place.monitorsChanged) mainWindow.show();
@@ -175,6 +180,8 @@ export function createMainWindowController(services: Services, state: WindowStat
     createMainWindow,
     /** Brings the main window forward, or creates it. */
     focusMainWindow,
+    /** The same when the user has not asked for it, and may be typing on another workspace. */
+    showMainWindow,
     putAway,
     deliver,
     /** To be called when the page is ready for deliveries. */
